@@ -25,7 +25,7 @@ bool HybridModel::Load(ByteReader& in, const char* name)
 const char* HybridModel::Read(ByteReader& in, const char* name)
 {
     ByteReader image = in;
-    if (!DEBUG_require(in.read<uint32_t>() == TAG_OPC_HYBRIDMODEL, "TAG_OPC_HYBRIDMODEL==tag", "%s\n", name))
+    if (!DEBUG_expect(in.read<uint32_t>() == TAG_OPC_HYBRIDMODEL, "TAG_OPC_HYBRIDMODEL==tag", "%s\n", name))
         return "it does not begin with its tag";
     m_listCount = in.read<uint32_t>();
     in.skip(uint64_t{m_listCount} * sizeof(uint32_t));
@@ -35,7 +35,7 @@ const char* HybridModel::Read(ByteReader& in, const char* name)
     m_flags = in.read<uint32_t>();
     if (!in.ok())
         return "it ends too early";
-    if (!DEBUG_require(m_leafCount, "mTriangles", "%s\n", name))
+    if (!DEBUG_expect(m_leafCount, "mTriangles", "%s\n", name))
         return "it has no leaves";
     if (!(m_flags & MODEL_SINGLE_NODE))
         if (const char* fault = ReadTree(in, name))
@@ -51,7 +51,7 @@ const char* HybridModel::Read(ByteReader& in, const char* name)
 
 const char* HybridModel::ReadTree(ByteReader& in, const char* name)
 {
-    if (!DEBUG_require(m_flags & MODEL_NO_LEAF, "mTree", "%s\n", name))
+    if (!DEBUG_expect(m_flags & MODEL_NO_LEAF, "mTree", "%s\n", name))
         return "trees whose leaves are nodes have no saved form";
     m_nodeCount = in.read<uint32_t>();
     in.skip(m_flags & MODEL_QUANTIZED ? sizeof(CollisionTreeQuantizedNoLeaf::SCALES) : 0);

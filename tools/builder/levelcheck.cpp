@@ -19,11 +19,6 @@ bool say(const BUILD_TEXT_LINE& line, const char* fault)
     return BUILD_fail("%s: %s.", line.place.c_str(), fault);
 }
 
-bool isInside(const LEVEL_LINES& rooms, const VEC3& place)
-{
-    return std::ranges::any_of(rooms.cells, [&](const LEVEL_CELL& cell) { return cell.box.Contains(place); });
-}
-
 // ---- Limits ---------------------------------------------------------------------------------------------------------
 
 /// The program leaves out what comes later.
@@ -71,7 +66,7 @@ bool checkPlayer(const LEVEL_LINES& rooms, const LEVEL_TEXTS::TEXT& main, const 
                 slots.Add(line.Get(1), names.Has("missile", line.Get(1)));
             if (line.words[0] == "weapon_start" && line.Get(1) != "-1" && !slots.Has(std::atoi(line.Get(1).c_str())))
                 isFine = say(line, "the lines above put no weapon into this slot");
-            if (line.words[0] == "position" && !hasSections && !isInside(rooms, place) && dot(place, place) > 0)
+            if (line.words[0] == "position" && !hasSections && !rooms.IsInside(place) && dot(place, place) > 0)
                 isFine = say(line, "the player begins outside all rooms");
         }
     }
@@ -100,11 +95,27 @@ bool mayBeOutside(const BUILD_SECTION& thing, const LEVEL_TEXTS& texts)
            std::ranges::any_of(texts.mains, [&](const auto& main) { return std::ranges::any_of(main, carries); });
 }
 
+bool checkModels(const LEVEL_LINES& rooms, const BUILD_NAMES& names)
+{
+    bool isFine = true;
+    const auto check = [&](const std::string& place, const std::string& model) {
+        if (!names.Has("model", BUILD_lower(model)))
+            isFine = BUILD_fail("%sthere is no model '%s'.", place.c_str(), model.c_str());
+    };
+    for (const LEVEL_CELL& cell : rooms.cells)
+        for (const LEVEL_PIECE& piece : cell.pieces)
+            check(piece.place, piece.model);
+    for (const LEVEL_DOOR& door : rooms.doors)
+        for (const std::string& leaf : door.leaves)
+            check(door.place, leaf);
+    return isFine;
+}
+
 bool checkThings(const LEVEL_LINES& rooms, const LEVEL_TEXTS& texts)
 {
     bool isFine = true;
     for (const BUILD_SECTION& section : texts.entities)
-        if ((section.Is("furniture") || section.Is("pickup")) && !isInside(rooms, section.GetPoint("pos")) &&
+        if ((section.Is("furniture") || section.Is("pickup")) && !rooms.IsInside(section.GetPoint("pos")) &&
             !mayBeOutside(section, texts))
             isFine = say(section.head, "it lies outside all rooms, where nobody sees it");
     return isFine;
@@ -127,7 +138,7 @@ void adviseOnGroups(const LEVEL_TEXTS& texts)
     for (const auto& [name, text] : texts.files)
         addWords(text, words);
     std::vector<fs::path> folders = texts.cutSceneFolders;
-    const fs::path minds = BUILD_findInGame(texts.folder / "rooms", "ai");
+    const fs::path minds = BUILD_findInGame(texts.rooms, "ai");
     for (const char* folder : {"common", "default", "custom"})
         folders.push_back(minds / folder);
     for (const fs::path& folder : folders)
@@ -135,7 +146,7 @@ void adviseOnGroups(const LEVEL_TEXTS& texts)
             addWords(BUILD_readSections(file), words);
     std::map<std::string, std::vector<const BUILD_TEXT_LINE*>> points;
     for (const BUILD_SECTION& section : texts.entities)
-        for (const auto& [kind, key] : {std::pair{"waypoint", "group"}, {"navnode", "set"}})
+        for (const auto& [kind, key] : {std::pair{"waypoint", "group"}, {"navnode", "set"}, {"npc", "group"}})
             if (const BUILD_TEXT_LINE* line = section.Find(key); section.Is(kind) && line)
                 points[line->Get(1)].push_back(line);
     for (const auto& [name, lines] : points)
@@ -151,8 +162,8 @@ void adviseOnHeads(const LEVEL_TEXTS& texts, const BUILD_NAMES& names)
     if (const auto audio = texts.files.find("audio.ini"); audio != texts.files.end())
         for (const BUILD_SECTION& section : audio->second)
             for (size_t word = 1; section.Is("cell") && word < section.head.words.size(); ++word)
-                if (!names.Has("cell", section.head.words[word]))
-                    BUILD_advise("%s: there is no cell '%s'.", section.head.place.c_str(), section.head.words[word].c_str());
+                if (const std::string& cell = section.head.words[word]; !names.Has("cell", cell))
+                    BUILD_advise("%s: there is no cell '%s'.", section.head.place.c_str(), cell.c_str());
 }
 
 }  // namespace
@@ -167,5 +178,6 @@ bool BUILD_checkLevel(const LEVEL_LINES& rooms, const LEVEL_TEXTS& texts, const 
         isFine &= checkMain(rooms, main, names);
     adviseOnGroups(texts);
     adviseOnHeads(texts, names);
+    isFine &= checkModels(rooms, names);
     return checkThings(rooms, texts) && isFine;
 }

@@ -54,12 +54,13 @@ bool LEVEL_LINES::Read()
 {
     std::string keyword;
     std::istringstream values;
-    std::map<size_t, int> blocks;  // their lines
     while (m_in.Next(keyword, values)) {
-        if (keyword == "block")
-            blocks[scene.objects.size()] = m_in.GetNumber();
         ReplaceNames(values);
-        if (const char* fault = ReadLine(keyword, values)) {
+        const size_t known = scene.objects.size();
+        const char* const fault = ReadLine(keyword, values);
+        for (size_t i = known; i < scene.objects.size(); ++i)
+            scene.objects[i].place = m_in.GetPlace();
+        if (fault) {
             m_in.Fail(fault);
             continue;
         }
@@ -67,12 +68,17 @@ bool LEVEL_LINES::Read()
         if (std::string rest; values >> rest)
             m_in.Fail(("'" + rest + "' is not understood here.").c_str());
     }
-    for (const auto& [block, line] : blocks)
-        if (block < scene.objects.size() && scene.objects[block].batches.empty())
-            m_in.Fail(line, "this block has no sides.");
+    for (size_t i = 0; i < scene.objects.size(); ++i)
+        if (scene.objects[i].batches.empty() && !std::ranges::count(cells, i, &LEVEL_CELL::firstObject))
+            m_in.Fail(scene.objects[i].place, "this block has no sides.");
     if (m_in.IsFine() && cells.empty())
         m_in.Fail("a level needs a cell.");
     return m_in.IsFine();
+}
+
+bool LEVEL_LINES::IsInside(const VEC3& place) const
+{
+    return std::ranges::any_of(cells, [&](const LEVEL_CELL& cell) { return cell.box.Contains(place); });
 }
 
 /// "FRONT+2" is the number "FRONT" and 2 more.
@@ -100,7 +106,8 @@ const char* LEVEL_LINES::ReadLine(const std::string& keyword, std::istringstream
     if (keyword == "let")
         return ReadNumber(values);
     if (keyword == "piece" && !cells.empty()) {
-        auto& [name, model, position, degrees] = cells.back().pieces.emplace_back();
+        auto& [name, model, position, degrees, place] = cells.back().pieces.emplace_back();
+        place = m_in.GetPlace();
         if (!BUILD_read(values, name, model, position, degrees))
             return MISSING;
         return holds(cells.back().box, position, wall) ? nullptr : "this stands outside the cell above it, and would not be seen.";
@@ -201,7 +208,7 @@ bool fits(const MODEL_BOX& opening, const MODEL_BOX& room, AXIS along, float wal
 
 const char* LEVEL_LINES::ReadDoor(std::istringstream& values)
 {
-    LEVEL_DOOR door{};
+    LEVEL_DOOR door{.place = m_in.GetPlace()};
     std::string names[2];
     float middle, width, height;
     if (!BUILD_read(values, door.name, names[0], names[1], middle, width, height))

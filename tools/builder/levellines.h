@@ -17,6 +17,7 @@ struct LEVEL_PIECE {
     std::string name, model;
     VEC3 position;
     float degrees;
+    std::string place = {};  ///< In the text, for messages.
 };
 struct LEVEL_CELL {
     std::string name;
@@ -33,6 +34,7 @@ struct LEVEL_DOOR {
     MODEL_BOX opening;  ///< From one room to the other, through both halves of the wall.
     VEC3 direction;     ///< Of the way through: along x or y.
     std::vector<std::string> leaves;  ///< Models of its doors: none, one or two.
+    std::string place = {};           ///< In the text, for messages.
     bool slides = false;              ///< Along its wall, as a text beside the rooms says.
 };
 
@@ -41,6 +43,7 @@ class LEVEL_LINES
 public:
     explicit LEVEL_LINES(const std::filesystem::path& source) : scene(source), m_in(source, ';') {}
     bool Read();
+    bool IsInside(const VEC3& place) const;  ///< One of the cells.
 
     SCENE_LINES scene;
     std::vector<LEVEL_CELL> cells;

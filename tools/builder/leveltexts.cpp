@@ -8,7 +8,7 @@
 
 namespace fs = std::filesystem;
 
-LEVEL_TEXTS::LEVEL_TEXTS(const fs::path& rooms) : folder(rooms.parent_path())
+LEVEL_TEXTS::LEVEL_TEXTS(const fs::path& rooms) : rooms(rooms), folder(rooms.parent_path())
 {
     for (const fs::path& file : BUILD_findTexts(folder))
         files[BUILD_lower(file.filename())] = BUILD_readSections(file);
@@ -35,12 +35,12 @@ void LEVEL_TEXTS::ReadLists(const TEXT& main, std::set<std::string>& others)
         for (const BUILD_TEXT_LINE& line : section.lines) {
             const std::string name = line.Get(1);
             if (section.Is("folders") && line.words[0] == "cutscene")
-                cutSceneFolders.push_back(folder / name);
+                cutSceneFolders.push_back(BUILD_find(folder, name));
             const auto* const listed = std::ranges::find(LISTED, line.words[0], [](auto& its) { return its.key; });
             if (!section.Is("files") || listed == std::end(LISTED) || !others.insert(name).second)
                 continue;
-            if (!files.contains(name) && fs::is_regular_file(folder / name))
-                files[name] = BUILD_readSections(folder / name);
+            if (const fs::path file = BUILD_find(folder, name); !files.contains(name) && fs::is_regular_file(file))
+                files[name] = BUILD_readSections(file);
             if (const auto file = files.find(name); file != files.end())
                 listed->text.insert(listed->text.end(), file->second.begin(), file->second.end());
         }

@@ -14,7 +14,7 @@ struct LEVEL_TEXTS {
 
     explicit LEVEL_TEXTS(const std::filesystem::path& rooms);
 
-    const std::filesystem::path folder;
+    const std::filesystem::path rooms, folder;
     std::vector<TEXT> mains;  ///< Each can be played: "level places/test/range" reads range.ini.
     TEXT entities, people;
     TEXT visible, timers, objectives, speech;  ///< As the mains' [FILES] name them.

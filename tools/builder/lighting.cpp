@@ -136,8 +136,8 @@ bool BUILD_light(std::vector<MODEL_OBJECT>& objects, const BUILD_LIGHTS& lights,
     for (MODEL_OBJECT& object : objects) {
         for (MODEL_BATCH& batch : object.batches) {
             if (!BUILD_divide(batch, LONGEST_SIDE))
-                return BUILD_fail("\"%s\" is too large for its light: make several objects of it.",
-                                  object.name.c_str());
+                return BUILD_fail("%s\"%s\" is too large for its light: make several objects of it.",
+                                  object.place.c_str(), object.name.c_str());
             const std::vector<VEC3> places = findPlaces(batch);
             forEach(places.size(), [&](size_t i) {
                 batch.vertices[i].colour = light({places[i], batch.vertices[i].normal});

@@ -28,13 +28,14 @@ public:
         }
         return false;
     }
-    bool Fail(const char* what) { return Fail(m_number, what); }
-    bool Fail(int line, const char* what)
+    bool Fail(const char* what) { return Fail(GetPlace(), what); }
+    bool Fail(const std::string& place, const char* what)
     {
         m_isFine = false;
-        return BUILD_fail("%s, line %d: %s", m_file.c_str(), line, what);
+        return BUILD_fail("%s%s", place.c_str(), what);
     }
-    int GetNumber() const { return m_number; }  ///< Of the line that was read last.
+    /// Of the line that was read last, as a message begins.
+    std::string GetPlace() const { return m_file.string() + ", line " + std::to_string(m_number) + ": "; }
     bool IsFine() const { return m_isFine; }  ///< The file could be read and nothing was reported.
 
 private:

@@ -40,6 +40,7 @@ struct MODEL_OBJECT {
     std::string name;
     MTX matrix = {{{1, 0, 0, 0}, {0, 1, 0, 0}, {0, 0, 1, 0}, {0, 0, 0, 1}}};
     std::vector<MODEL_BATCH> batches;
+    std::string place = {};  ///< Where a text describes it, for messages: "rooms.level, line 12: ".
 };
 struct BUILD_MODEL {
     std::vector<std::string> textures, localTextures;  ///< Names as the program knows them.

@@ -41,6 +41,10 @@ BUILD_NAMES::BUILD_NAMES(const fs::path& source)
         Add("material", "default");
     if (const fs::path people = BUILD_findInGame(source, "places/global/chars.ini"); !people.empty())
         AddPeople(BUILD_readSections(people));
+    if (const fs::path places = BUILD_findInGame(source, "places"); !places.empty())
+        for (const fs::directory_entry& file : fs::recursive_directory_iterator(places.parent_path()))
+            if (file.path().extension() == ".model" || file.path().extension() == ".scene")
+                Add("model", BUILD_lower(file.path().stem()));
     if (const fs::path clips = BUILD_findInGame(source, "chars/anim_db.animations"); !clips.empty())
         m_names["clip"] = BUILD_readLabels(clips);
 }
@@ -79,9 +83,9 @@ void BUILD_NAMES::AddEntity(const BUILD_SECTION& section)
 void BUILD_NAMES::AddLevel(const LEVEL_LINES& rooms, const LEVEL_TEXTS& texts)
 {
     // A level without such things has none of these names, whereas a game without an armoury has no say.
-    for (const char* kind : {"animate", "camera", "cell", "cutscene", "fog", "furniture", "group", "light", "monster_generator",
-                             "navnode", "npc", "objective", "portal", "projector", "route", "screenfog", "set", "sound",
-                             "speech", "timer", "trigger", "warbubble", "waypoint"})
+    for (const char* kind : {"animate", "camera", "cell", "cutscene", "fog", "furniture", "group", "light",
+                             "monster_generator", "navnode", "npc", "objective", "portal", "projector", "route",
+                             "screenfog", "set", "sound", "speech", "timer", "trigger", "warbubble", "waypoint"})
         m_names[kind];
     Add("npc", "player");  // his double, in films
     for (const LEVEL_CELL& cell : rooms.cells) {

@@ -11,7 +11,7 @@
 class BUILD_NAMES
 {
 public:
-    /// Weapons, boxes, cameras, materials, people and clips of the game that the source belongs to.
+    /// Weapons, boxes, cameras, materials, people, furniture and clips of the game that the source belongs to.
     explicit BUILD_NAMES(const std::filesystem::path& source);
     void AddLevel(const LEVEL_LINES& rooms, const LEVEL_TEXTS& texts);
 

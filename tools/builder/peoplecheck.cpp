@@ -38,7 +38,7 @@ class PEOPLE_CHECK
 {
 public:
     PEOPLE_CHECK(const LEVEL_LINES& rooms, const LEVEL_TEXTS& texts, const BUILD_NAMES& names)
-        : m_texts(texts), m_names(names), m_obstacles(rooms.scene.objects)
+        : m_rooms(rooms), m_texts(texts), m_names(names), m_obstacles(rooms.scene.objects)
     {
         FindLockedDoors(rooms.doors);
     }
@@ -60,6 +60,7 @@ private:
     void CheckLink(const BUILD_SECTION& from, const BUILD_TEXT_LINE& link);
     void CheckCover(const BUILD_SECTION& node);
 
+    const LEVEL_LINES& m_rooms;
     const LEVEL_TEXTS& m_texts;
     const BUILD_NAMES& m_names;
     const BUILD_OBSTACLES m_obstacles;
@@ -119,7 +120,7 @@ void PEOPLE_CHECK::ReadLogic(const BUILD_TEXT_LINE& line)
 {
     const char* const folder = AI_getFolder(line.Get(1)[0]);
     const std::string name = folder ? "ai/" + std::string(folder) + "/" + line.Get(1) : line.Get(1);
-    const fs::path file = name.empty() ? "" : BUILD_findInGame(m_texts.folder / "rooms", name.c_str());
+    const fs::path file = name.empty() ? "" : BUILD_findInGame(m_texts.rooms, name.c_str());
     if (file.empty())
         return Say(line, "there is no file '" + name + "'");
     for (const BUILD_SECTION& section : BUILD_readSections(file)) {
@@ -140,8 +141,8 @@ void PEOPLE_CHECK::CheckSenses(const BUILD_SECTION& init)
     const std::set<std::string> KEYS = {"health",          "affiliation",       "sight",              "hearing",
                                         "secs_per_bullet", "bullets_per_burst", "secs_between_bursts"};
     for (const BUILD_TEXT_LINE& line : init.lines)
-        if (!KEYS.contains(line.words[0]))
-            Advise(line, "nobody reads '" + line.words[0] + "'");
+        if (!KEYS.contains(line.words[0]) || line.words.size() < 2)
+            Advise(line, "nobody reads '" + line.words[0] + "'" + (line.words.size() < 2 ? " without a value" : ""));
 }
 
 /// "state event_see_enemy state_attack yard lock"
@@ -175,6 +176,8 @@ void PEOPLE_CHECK::CheckPerson(const BUILD_SECTION& person)
     const bool sits = state == "state_driver" || state == "state_passenger" || state == "state_attach";
     if (!sits && !person.IsOn("floater") && !person.IsOn("stand_on_furn") && !person.IsOn("cannot_fall"))
         CheckFloor(person);
+    else if (!m_rooms.IsInside(person.GetPoint("pos")))
+        Advise(person.head, "he is outside all rooms");
 }
 
 // ---- Ground ---------------------------------------------------------------------------------------------------------

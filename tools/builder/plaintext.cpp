@@ -44,37 +44,39 @@ bool checkArmoury(const std::vector<BUILD_SECTION>& armoury, const BUILD_NAMES& 
 }
 
 /// A section of a misspelt name leaves its furniture as any other.
-void adviseOnFurniture(const fs::path& source, const std::vector<BUILD_SECTION>& furniture)
+bool checkFurniture(const std::vector<BUILD_SECTION>& furniture, const BUILD_NAMES& names)
 {
-    std::set<std::string> known = {"default"};
+    std::set<std::string> patterns = {"default"};
     for (const BUILD_SECTION& section : furniture)
-        known.insert(section.head.Get(1));  // others begin as this one
-    for (const fs::directory_entry& file : fs::recursive_directory_iterator(BUILD_findInGame(source, "places")))
-        if (file.path().extension() == ".model")
-            known.insert(BUILD_lower(file.path().stem()));
+        patterns.insert(section.head.Get(1));  // "[barrel crate]" begins as a crate
     for (const BUILD_SECTION& section : furniture)
-        if (!known.contains(section.head.words[0]) && !section.Find("path"))
-            BUILD_advise("%s: there is no such model.", section.head.place.c_str());
-}
-
-bool checkFurniture(const fs::path& source)
-{
-    const std::vector<BUILD_SECTION> furniture = BUILD_readSections(source);
-    adviseOnFurniture(source, furniture);
-    return BUILD_checkReferences(furniture, REFERENCES_FURNITURE, BUILD_NAMES(source));
+        if (const std::string& name = section.head.words[0];
+            !patterns.contains(name) && !names.Has("model", name) && !section.Find("path"))
+            BUILD_advise("%s: there is no model '%s'.", section.head.place.c_str(), name.c_str());
+    return BUILD_checkReferences(furniture, REFERENCES_FURNITURE, names);
 }
 
 /// "chars/global/dace/body" is made of a model, or of a picture.
 void adviseOnPeople(const fs::path& source)
 {
+    std::set<std::string> poses;
+    for (const fs::path& file : {source, BUILD_findInGame(source, "places/global/chars.ini")})
+        for (const BUILD_SECTION& section : file.empty() ? std::vector<BUILD_SECTION>() : BUILD_readSections(file))
+            for (const BUILD_TEXT_LINE& line : section.lines)
+                if (section.Is("bindposes"))
+                    poses.insert(line.words[0]);
     for (const BUILD_SECTION& person : BUILD_readSections(source)) {
+        if (const BUILD_TEXT_LINE* line = person.Find("bindpose"); line && !poses.contains(line->Get(1)))
+            BUILD_advise("%s: there is no bindpose '%s'.", line->place.c_str(), line->Get(1).c_str());
         for (const BUILD_TEXT_LINE& line : person.lines) {
-            const fs::path path = line.Get(1), folder = BUILD_findInGame(source, path.parent_path().c_str());
+            std::string name = line.Get(1);
+            std::ranges::replace(name, '\\', '/');
+            const fs::path path = name, folder = BUILD_findInGame(source, path.parent_path().c_str());
             const auto isMeant = [&](const fs::directory_entry& file) {
                 return BUILD_lower(file.path().stem()) == path.filename();
             };
             std::error_code missing;
-            if (path.has_parent_path() && std::ranges::none_of(fs::directory_iterator(folder, missing), isMeant))
+            if (path.has_parent_path() && name[0] != '$' && std::ranges::none_of(fs::directory_iterator(folder, missing), isMeant))
                 BUILD_advise("%s: there is no '%s'.", line.place.c_str(), path.c_str());
         }
     }
@@ -100,7 +102,7 @@ bool BUILD_iniFile(const fs::path& source, std::string& image)
 {
     bool isFine = BUILD_plainText(source, image);
     if (source.filename() == "furniture.ini")
-        isFine &= checkFurniture(source);
+        isFine &= checkFurniture(BUILD_readSections(source), BUILD_NAMES(source));
     if (source.filename() == "chars.ini")
         adviseOnPeople(source);
     if (source.filename() == "armoury.ini")

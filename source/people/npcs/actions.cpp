@@ -154,8 +154,11 @@ int32_t NPC::GetAnimation(NPC_ACTION action) const
 {
     constexpr CLIPS FIRE_UPRIGHT = {FIRE, FIRE_SHOTGUN, FIRE_RIFLE, FIRE},
                     FIRE_CROUCHED = {CROUCH_FIRE, CROUCH_FIRE_SHOTGUN, CROUCH_FIRE_RIFLE, CROUCH_FIRE};
-    if (critter != CRITTER::NONE)
-        return GetCritterAnimation(action);
+    if (critter != CRITTER::NONE) {
+        const int32_t clip = GetCritterAnimation(action);
+        const ANIM_DB_ENTRY* const entry = ANIM_DB_getEntry(clip);
+        return entry && entry->file ? clip : -1;  // only some levels load them
+    }
     const WEAPON_CLASS weapon = weaponry.kind;
     switch (action) {
     case NPC_ACTION::STAND: return m_isBurning ? BURN : GetStandClip();

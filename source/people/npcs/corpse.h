@@ -13,6 +13,7 @@
 #include "world/entity.h"
 
 class PARTICLESYS;
+class PLAYER;
 
 enum class KILL : int32_t { BULLET, BULLET_HEAD, SNIPER, SNIPER_HEAD, MELEE, UNARMED, STEALTH };
 enum class CORPSE_VOICE : int32_t { MALE, FEMALE, NONE };
@@ -94,12 +95,15 @@ private:
 
     // ---- Being shot ----
     void PlayHitSound();
-    void Finish();
+    static void AddToKillRack(const PLAYER& player, float value, bool isFriend = false);
 
     // ---- retort.cpp ----
     void UpdateRetort(float seconds);
     void ListenForPlayer();
     void Speak();
+    bool FinishRetort();
+    void CutRetortShort();
+    void ForgetRetort();
 
     std::unique_ptr<ANIM> m_animation;
     CharacterCollider m_collider;

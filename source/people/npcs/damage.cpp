@@ -82,8 +82,6 @@ bool NPC::HitTest(const VEC3& start, const VEC3& end, const Projectile* bullet, 
 
 void NPC::ApplyHit(const HIT& hit, ENTITY*)
 {
-    if (PLAYER* const player = MAIN_getPlayer())
-        player->CountShot(true);
     if (!IsActive() || m_isDead || !m_anim)
         return;
     if (takesDamage && !hit.isHarmless)

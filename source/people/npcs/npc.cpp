@@ -48,7 +48,8 @@ void NPC::SetupModel(const VEC3& place, float heading)
         GAMECONTEXT_addModel(GAMECONTEXT_WORLD, figure);
     m_anim->model.SetShadowFlags(castsShadow && REG_getDetailLevel() > 0, false);
     stance.isCrouched = isCrouched;
-    m_anim->PlayLooped(GetAnimation(NPC_ACTION::STAND));
+    if (const int32_t clip = GetAnimation(NPC_ACTION::STAND); clip >= 0)
+        m_anim->PlayLooped(clip);
     {
         const ANM_TIME_SCOPE atOnce(1);
         m_anim->Update(nullptr);
@@ -61,10 +62,8 @@ void NPC::SetupModel(const VEC3& place, float heading)
         collider.shapeOffset = {0, 0.5f, 0.2f};
         collider.capsule.length = 1.5f;
     }
-    if (critter != CRITTER::NONE) {
+    if (critter != CRITTER::NONE)
         death.clip = GetAnimation(NPC_ACTION::CRITTER_DEATH);
-        ReportMissingClips();
-    }
     SetHeading(heading);
     EnterFirstCell(place);
 }
@@ -72,7 +71,8 @@ void NPC::SetupModel(const VEC3& place, float heading)
 /// A level loads the clips of animals when its setup.ini says so.
 void NPC::ReportMissingClips() const
 {
-    const int32_t first = GetAnimation(NPC_ACTION::CRITTER_STAND), last = GetAnimation(NPC_ACTION::CRITTER_DEATH);
+    const int32_t first = GetCritterAnimation(NPC_ACTION::CRITTER_STAND),
+                  last = GetCritterAnimation(NPC_ACTION::CRITTER_DEATH);
     for (int32_t clip = first; clip <= last; ++clip)
         if (const ANIM_DB_ENTRY* const entry = ANIM_DB_getEntry(clip); !entry || !entry->file)
             return DEBUG_printf("[NPC] : '%s' stands there: the clips of his kind, %d to %d, are not loaded\n", GetName(),
@@ -193,6 +193,8 @@ bool NPC::SetActive(bool on)
         return m_isActive;
     m_isActive = on;
     collider.isActive = IsActive();
+    if (on && critter != CRITTER::NONE)
+        ReportMissingClips();
     if (on && isAlwaysOn)
         LEVEL::AddGlobalEntity(this);
     if (!on)

@@ -183,7 +183,7 @@ struct NPC_READER : INIFILE_READER {
         record.file = AI_FILE::FindOrLoad(orNull(record.settings), orNull(record.logic), orNull(record.logicOverride));
         completeTraits(person.traits, record.file->init);
         VEC3_normalise(&person.death.push, &person.death.push);
-        if (NPC::CreateFromInit(record)->IsDying())
+        if (!NPC::CreateFromInit(record)->cell)
             Report("he stands in no room: he is left out");
     }
     void Report(const char* fault) const

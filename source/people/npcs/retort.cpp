@@ -4,11 +4,15 @@
 
 #include "animation/clips.h"
 #include "base/debug/debug.h"
+#include "cameras/camera.h"
 #include "collision/queries.h"
+#include "developer/constants.h"
 #include "npcs/ai/speech.h"
 #include "npcs/corpse.h"
 #include "player/player.h"
+#include "scenery/effects.h"
 #include "session/state.h"
+#include "weapons/bullet.h"
 
 namespace {
 
@@ -16,9 +20,20 @@ constinit CORPSE_RETORT s_retort{};
 
 }  // namespace
 
-CORPSE_RETORT& CORPSE_getRetort()
+const CORPSE_RETORT& CORPSE_getRetort()
 {
     return s_retort;
+}
+
+void CORPSE_beginFinish()
+{
+    constexpr float SECONDS = 6;
+    s_retort.timer = SECONDS;
+}
+
+void CORPSE_strikeRetort()
+{
+    s_retort.isStruck = true;
 }
 
 void CORPSE::UpdateRetort(float seconds)
@@ -89,4 +104,41 @@ void CORPSE::EndRetort()
     m_animation->base.Play(CLIP::WOUNDED_SINK, {.flags = ANIM_PLAY_RESTART, .blendSeconds = 0.25f});
     m_collider.hitScale = 1;
     s_retort.isActive = false;  // another one may speak on
+}
+
+// ---- A shot ---------------------------------------------------------------------------------------------------------
+
+/// The last shot at somebody who speaks: once, also by many pellets. His blood flies where the level's camera for it
+/// looks, if there is one.
+bool CORPSE::FinishRetort()
+{
+    constexpr float APART = 0.1f;
+    if (m_retort != RETORT::SPEAKING)
+        return false;
+    m_retort = RETORT::ENDING;
+    const auto* camera = static_cast<const CAMERA*>(ENTITY_MANAGER::FindManager("CAMERA"_name)->FindEntity("WUMO"));
+    const VEC3 place = camera ? camera->GetPosition() : s_retort.points[1];
+    const VEC3 direction = camera ? Unit(camera->GetDestination() - place) : VEC3{0, 0, 1};
+    PARTICLESYS::Create(BULLET::GetHeadBloodEffect(2), {.position = place, .direction = direction});
+    PARTICLESYS::Create(BULLET::GetBloodEffect(2), {.position = place + direction * APART, .direction = direction});
+    PLAYER* player = MAIN_getPlayer();
+    if (!player)
+        return true;
+    if (!player->IsDead())
+        player->health.AddHealth(g_constants.health.healthInitial);
+    AddToKillRack(*player, g_constants.killrack.retort);
+    return true;
+}
+
+/// A shot at anybody who lies there by a clip ends what he might still have said.
+void CORPSE::CutRetortShort()
+{
+    if (!IsDying() && rig.fall == CRIB_ANIMATION && s_retort.isActive)
+        m_retort = RETORT::ENDING;
+}
+
+void CORPSE::ForgetRetort()
+{
+    if (m_retort != RETORT::NONE && m_retort != RETORT::WAITING)
+        s_retort = {};
 }

@@ -1,5 +1,5 @@
-/// A wounded man who lifts himself when the player comes near, and speaks. There is one at a time; the player may
-/// finish him with a blow.
+/// A wounded man who lifts himself when the player comes near, and speaks. There is one at a time. The player may finish
+/// him with any shot, or as player/headbutt.cpp shows it.
 #pragma once
 #include "base/maths/maths.h"
 
@@ -13,4 +13,6 @@ struct CORPSE_RETORT {
     const AUDIO_PARAMS* answer = nullptr;  ///< What the player says to it. Null: nothing.
     VEC3 points[2] = {};                   ///< Where to strike: his hips, his neck.
 };
-CORPSE_RETORT& CORPSE_getRetort();
+const CORPSE_RETORT& CORPSE_getRetort();
+void CORPSE_beginFinish();   ///< The player is about to strike him: he speaks until then.
+void CORPSE_strikeRetort();  ///< The player's blow has landed.

@@ -60,12 +60,11 @@ bool PLAYER::CanReachWounded() const
 void PLAYER::StartHeadbutt()
 {
     constexpr float BLEND = 0.2f;
-    CORPSE_RETORT& retort = CORPSE_getRetort();
     const VEC3 position = GetPosition();
     const VEC3 target = findTarget(position), way = position - target;
     const FURNITURE* const gun = m_movement.isCrouched ? m_arsenal->GetHandModel(Arsenal::RIGHT) : nullptr;
     const VEC3 neck = m_anim.GetBoneWorldPosition(ANIM_BONE_SKEL_NECK);
-    retort.timer = 6;
+    CORPSE_beginFinish();
     m_headbutt = {.isActive = true,
                   .holdsHim = true,
                   .isShot = m_movement.isCrouched,
@@ -139,7 +138,7 @@ void PLAYER::HeadbuttImpact()
     VEC3 direction = m_headbutt.target - GetPosition();
     VEC3_normalise(&direction, &direction);
     AUDIO_playEntitySound(this, "GLOBAL_EFFECTS", "HEADBUTT");
-    CORPSE_getRetort().isStruck = true;
+    CORPSE_strikeRetort();
     for (const VEC3& point : {m_headbutt.target, m_anim.GetBoneWorldPosition(ANIM_BONE_SKEL_RIGHT_FOOT)})
         PARTICLESYS::Create(BULLET::GetBloodEffect(0), {.position = point, .direction = direction});
 }
@@ -151,8 +150,11 @@ void PLAYER::EndMelee()
     MAIN_setHudAllowed(true);
 }
 
+/// For SetMode, too.
 void PLAYER::EndHeadbutt()
 {
+    if (!m_headbutt.isActive)
+        return;
     EndMelee();
     m_headbutt.isActive = false;
     UIManager::StopPIP();

@@ -15,8 +15,6 @@
 
 namespace {
 
-constexpr int32_t HELD_SLOTS = 3;
-
 /// Nobody picks these up.
 bool isTooSpecial(const WeaponSpec& spec)
 {
@@ -243,12 +241,12 @@ bool PLAYER::TakeAnother(const FURNITURE& item, const WeaponSpec& spec)
 bool PLAYER::TakeNewWeapon(FURNITURE& item, const WeaponSpec& spec)
 {
     int32_t slot = 0;
-    while (slot < HELD_SLOTS && m_arsenal->GetWeapon(slot))
+    while (slot < Arsenal::HELD_SLOTS && m_arsenal->GetWeapon(slot))
         ++slot;
-    if (slot == HELD_SLOTS) {
+    if (slot == Arsenal::HELD_SLOTS) {
         if (m_hands.IsStowed())
             return false;
-        slot = std::max(m_arsenal->FindSlotOfWeapon(m_arsenal->GetCurrentWeapon(Arsenal::RIGHT), HELD_SLOTS), 0);
+        slot = std::max(m_arsenal->FindSlotOfWeapon(m_arsenal->GetCurrentWeapon(Arsenal::RIGHT), Arsenal::HELD_SLOTS), 0);
         prompts.areSlotsFull = true;
         if (!m_wantsExchange)
             return false;

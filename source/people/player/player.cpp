@@ -1,6 +1,7 @@
 #include "player/player.h"
 
 #include <algorithm>
+#include <utility>
 
 #include "base/debug/debug.h"
 #include "cameras/camera.h"
@@ -19,11 +20,6 @@
 /// He counts in real time, and in slow motion in half of it, whatever the rest of the world does.
 void PLAYER::Update(float)
 {
-    static constexpr void (PLAYER::*MODES[])(float) = {
-        &PLAYER::UpdateStandard, &PLAYER::UpdateAttached, &PLAYER::UpdateDown,     nullptr,
-        &PLAYER::UpdateCover,    nullptr,                 &PLAYER::UpdateScripted, nullptr,
-        &PLAYER::UpdateMounted};
-    static_assert(std::size(MODES) == static_cast<size_t>(PLAYER_MODE::COUNT));
     if (IsFrozen())
         return UpdateFrozen();
     m_realTime = MAIN_getFrameTimeMs() * 0.001f;
@@ -46,8 +42,7 @@ void PLAYER::Update(float)
     Die(true);
     UpdateAlert(m_frameTime);
     UpdateSlowMotion();
-    if (const auto update = MODES[static_cast<size_t>(m_mode)])
-        (this->*update)(m_frameTime);
+    (this->*GetModeSteps(m_mode).update)(m_frameTime);
     UpdateCameraTarget();
     UpdateEye();
     UpdateWater();
@@ -161,22 +156,32 @@ void PLAYER::Place(const VEC3& position)
 
 // ---- Modes ----------------------------------------------------------------------------------------------------------
 
+const PLAYER::MODE_STEPS& PLAYER::GetModeSteps(PLAYER_MODE mode)
+{
+    static constexpr MODE_STEPS MODES[] = {
+        {PLAYER_MODE::STANDARD, nullptr,                 &PLAYER::UpdateStandard, &PLAYER::EndHeadbutt},
+        {PLAYER_MODE::ATTACHED, &PLAYER::GetIn,          &PLAYER::UpdateAttached, &PLAYER::GetOut},
+        {PLAYER_MODE::DOWN,     &PLAYER::FallDown,       &PLAYER::UpdateDown,     nullptr},
+        {PLAYER_MODE::COVER,    &PLAYER::TurnToCover,    &PLAYER::UpdateCover,    &PLAYER::TurnFromCover},
+        {PLAYER_MODE::SCRIPTED, nullptr,                 &PLAYER::UpdateScripted, nullptr},
+        {PLAYER_MODE::MOUNTED,  &PLAYER::TakeUpHeavyGun, &PLAYER::UpdateMounted,  &PLAYER::DismountGun},
+    };
+    return *std::ranges::find(MODES, mode, &MODE_STEPS::mode);
+}
+
+/// The steps find him in the new mode, and none of them changes it.
 void PLAYER::SetMode(PLAYER_MODE mode)
 {
-    if (m_mode == PLAYER_MODE::COVER && mode != PLAYER_MODE::COVER)
-        LeaveCover();
-    if (m_mode == PLAYER_MODE::ATTACHED && mode != PLAYER_MODE::ATTACHED)
-        DetachFromVehicle();
-    if (m_mode == PLAYER_MODE::MOUNTED && mode != PLAYER_MODE::MOUNTED)
-        DismountGun();
-    if (m_headbutt.isActive && mode != PLAYER_MODE::STANDARD)
-        EndHeadbutt();
+    const PLAYER_MODE before = std::exchange(m_mode, mode);
+    if (const auto leave = GetModeSteps(before).leave; leave && before != mode)
+        (this->*leave)();
     if (IsBodyTurned())
         CommitTurn();
     m_movement.state = STATE_MOVE_RESET;
     m_idle.EndFidget();
-    m_mode = mode;
     SetColliderFor(mode);
+    if (const auto enter = GetModeSteps(mode).enter; enter && before != mode)
+        (this->*enter)();
 }
 
 void PLAYER::SetColliderFor(PLAYER_MODE mode)

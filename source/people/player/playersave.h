@@ -17,7 +17,7 @@ struct PLAYER_SAVE {
     static void Return(const WEAPON& weapon, Arsenal& arsenal, int32_t slot);
 
     static constexpr uint32_t NO_SECTION = 0xFFFF;
-    static constexpr int32_t WEAPONS = 4;
+    static constexpr int32_t WEAPONS = 4;  ///< Slots: all but that of a mounted gun.
 
     /// Nothing was saved yet: there is nothing to restore.
     bool IsEmpty() const { return section == NO_SECTION || checkpointSection == 0; }

@@ -7,7 +7,6 @@
 #include "player/player.h"
 #include "scenery/effects.h"
 #include "weapons/arsenal.h"
-#include "weapons/projectile.h"
 
 namespace {
 
@@ -120,24 +119,13 @@ void PLAYER::ReleaseThrown()
 {
     constexpr float SPEED = 25, LEAST_SPEED = 3, RISE = 2.2f, LEAST_RISE = 0.5f;
     constexpr VEC3 SPIN = {2, 10, 0}, FURNITURE_SPIN = {1.1f, 2, 0.25f};
-    constexpr int32_t THROWN = 8;
-    MissileWeapon* const weapon = m_arsenal->GetMissileWeapon(Arsenal::THROWN_SLOT);
-    FURNITURE* const piece = weapon ? m_arsenal->TakeHandModel(Arsenal::RIGHT) : nullptr;
-    if (!piece)
-        return;
+    const MissileWeapon* const weapon = m_arsenal->GetMissileWeapon(Arsenal::THROWN_SLOT);
     VEC3 direction = m_aim.point - m_anim.GetBoneWorldPosition(ANIM_BONE_SKEL_RIGHT_HAND);
     VEC3_normalise(&direction, &direction);
     VEC3 velocity = direction * (m_throw.GetPower() * SPEED + LEAST_SPEED);
     velocity.z += m_throw.GetPower() * RISE + LEAST_RISE;
-    const bool isFurniture = weapon->GetSpec().type == MISSILE_THROWABLE;
-    piece->AttachToMount(0, ANIM_BONE_SKEL_RIGHT_HAND);
-    piece->Drop(velocity, isFurniture ? FURNITURE_SPIN : SPIN);
-    if (!isFurniture) {
-        piece->secondType = THROWN;
-        Projectile::Attach(*piece);
-    }
-    if (isFurniture || --weapon->count < 1)
-        m_arsenal->Remove(weapon->GetSpec().nameHash);
+    const bool isFurniture = weapon && weapon->GetSpec().type == MISSILE_THROWABLE;
+    m_arsenal->Throw(Arsenal::RIGHT, velocity, isFurniture ? FURNITURE_SPIN : SPIN);
 }
 
 /// Something else needs his arms: he keeps what he would have thrown.

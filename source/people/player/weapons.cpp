@@ -4,8 +4,6 @@
 #include "player/player.h"
 #include "weapons/arsenal.h"
 
-constexpr int32_t HELD_SLOTS = 3;  ///< What comes behind them is thrown, or mounted.
-
 HASHNAME PLAYER::GetKeptWeapon() const
 {
     const Weapon* const held = m_arsenal->GetCurrentWeapon(Arsenal::RIGHT);
@@ -17,7 +15,7 @@ HASHNAME PLAYER::GetKeptWeapon() const
 
 bool PLAYER::HasAmmunition() const
 {
-    for (int32_t slot = 0; slot < HELD_SLOTS; ++slot)
+    for (int32_t slot = 0; slot < Arsenal::HELD_SLOTS; ++slot)
         if (const GunWeapon* gun = m_arsenal->GetGunWeapon(slot); gun && gun->RoundsRemaining + gun->ClipsRemaining > 0)
             return true;
     return false;
@@ -117,7 +115,7 @@ void PLAYER::UpdateWeaponSwitch()
         change(m_arsenal->SelectNext(Arsenal::RIGHT, m_lastSlot));
     if (TakePress(CONTROL_ACTION::PREVIOUS_WEAPON))
         change(m_arsenal->SelectPrevious(Arsenal::RIGHT, m_lastSlot));
-    for (int32_t slot = 0; slot < HELD_SLOTS; ++slot)
+    for (int32_t slot = 0; slot < Arsenal::HELD_SLOTS; ++slot)
         if (TakePress(static_cast<CONTROL_ACTION>(static_cast<int32_t>(CONTROL_ACTION::WEAPON_1) + slot)))
             change(m_arsenal->SelectSlot(Arsenal::RIGHT, slot));
 

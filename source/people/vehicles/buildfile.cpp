@@ -72,7 +72,12 @@ class BUILD_READER : public INIFILE_READER
 {
 public:
     explicit BUILD_READER(VEHICLE_BUILD& build) : m_build(build) {}
-    void OnSection(INIFILE_LINE_DATA* line) override { m_isMeant = HASHNAME(line->GetKeyword()) == "buildinfo"_name; }
+    void OnSection(INIFILE_LINE_DATA* line) override
+    {
+        m_isMeant = HASHNAME(line->GetKeyword()) == "buildinfo"_name;
+        if (!m_isMeant)
+            line->ReportUnknown();
+    }
     void OnLine(INIFILE_LINE_DATA* line) override;
 
 private:

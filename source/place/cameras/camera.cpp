@@ -122,6 +122,8 @@ void CAMERA::Update(float seconds)
         return;
     destination.Update(m_view, m_zoom, seconds);
     source.Update(m_view, m_zoom, seconds);
+    if ((destination.IsLost() || source.IsLost()) && !std::exchange(m_isLossTold, true))
+        DEBUG_printf("Camera %s: what it follows is not there\n", GetName());
     m_destinationPoint = destination.GetPoint();
     m_sourcePoint = source.GetPoint();
     constexpr float NEAREST = 0.3f;  // beyond it the view would look back

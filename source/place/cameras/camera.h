@@ -101,7 +101,7 @@ private:
     SPECIAL_CAMERA m_special;
     VIEWPORT* m_viewport = nullptr;
     CELL *m_cell = nullptr, *m_targetCell = nullptr;
-    bool m_isActive = false, m_isDistanceTold = false;
+    bool m_isActive = false, m_isDistanceTold = false, m_isLossTold = false;
     const bool m_isPersistent;
     struct { float amount, elapsed, duration; } m_shake = {};  ///< Duration 0: none.
     struct { VEC3 point; bool hasStarted; } m_sniper = {};
@@ -115,7 +115,7 @@ private:
 namespace CAMERAS {
 ENTITY_MANAGER& GetManager();
 bool IsMakingPersistent();           ///< Cameras that are made now stay for the whole run.
-CAMERA* GetPlayerCamera();           ///< "player1". Asserts that it is there, and is null when it is not.
+CAMERA* GetPlayerCamera();           ///< "player1". Null when the files have none, which is told once.
 VQ_Camera* GetPlayerRenderCamera();  ///< Null without it.
 void Update(float seconds);
 // A step looks for rooms before the cameras move. When a script puts a view, or whom it follows, somewhere else at once,

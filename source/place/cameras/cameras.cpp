@@ -14,6 +14,7 @@ struct CAMERA_STATE {
     ENTITY_MANAGER* manager;
     CAMERA* player;
     bool isMakingPersistent;  ///< Those that are made now stay for the whole run.
+    bool isMissingTold;
     bool hasJumped, isPictureOld, wasPictureKept;
 };
 constinit CAMERA_STATE s_cameras{};
@@ -41,7 +42,8 @@ bool CAMERAS::IsMakingPersistent()
 
 CAMERA* CAMERAS::GetPlayerCamera()
 {
-    DEBUG_require(s_cameras.player, "m_playerCamera");
+    if (!s_cameras.player && !std::exchange(s_cameras.isMissingTold, true))
+        DEBUG_expect(false, "m_playerCamera", "There is no camera \"player1\"\n");
     return s_cameras.player;
 }
 
@@ -100,6 +102,7 @@ void CAMERAS::ApplyGlobals()
 
 void CAMERAS::ForgetViewport(const VIEWPORT* viewport)
 {
+    NoteJump();  // what frames it may be drawn already
     forEach([&](CAMERA& camera) {
         if (camera.GetViewport() != viewport)
             return;

@@ -90,8 +90,9 @@ void CONSTRAINTS::UpdateContactGroup(LOOSE_OBJECT& first, float seconds)
     };
     bool isAtRest = true, isSomeoneAsleep = false;
     visitMembers([&](LOOSE_OBJECT& member) {
-        // Each one is asked, because the question counts the time.
-        const bool rests = !(member.contacts & CONTACT_WAKES) && member.IsAtRest(seconds);
+        // Each one is asked, because the question counts the time. Nobody wakes what is fastened.
+        const bool isWoken = member.contacts & CONTACT_WAKES && !member.IsFastened();
+        const bool rests = !isWoken && member.IsAtRest(seconds);
         isAtRest &= rests;
         isSomeoneAsleep |= !member.IsAwake();
         member.contacts &= ~CONTACT_WAKES;

@@ -140,8 +140,8 @@ void COLLISMATERIAL::Open(const char* folder)
 {
     char path[FILE_MAX_FILENAME];
     std::snprintf(path, sizeof path, "%s/collis.ini", folder);
-    if (!DEBUG_require(FILE_exists(path), "FILE_exists (filename)",
-                       "COLLISMATERIAL > Cannot find global collis file %s", path))
+    if (!DEBUG_expect(FILE_exists(path), "FILE_exists (filename)",
+                      "COLLISMATERIAL > Cannot find global collis file %s", path))
         return;
     s_materials = new std::vector<COLLISMATERIAL>;
     const PARTICLESYS_GLOBAL_LOAD keepsEffects;

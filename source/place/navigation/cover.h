@@ -44,11 +44,11 @@ public:
 
     /// Of a man who faces the threat.
     bool IsInRange(float heading) const;
-    bool AllowsHeading(float heading) const;  ///< He can lean out to that side, or rise there.
+    bool AllowsHeading(float heading) const;  ///< A man can lean out to that side, or rise there.
     bool HasLeft() const { return kneelLeft || standLeft; }
     bool HasRight() const { return kneelRight || standRight; }
 
-    bool standing, over;  ///< He stands openly there; he rises to shoot over the top.
+    bool standing, over;  ///< People stand openly there; they rise to shoot over the top.
     bool kneelLeft, kneelRight, standLeft, standRight;
     bool hasFixedGun;
     float angle, low, high;  ///< Headings. The range goes from low to high, perhaps through 0.

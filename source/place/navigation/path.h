@@ -18,9 +18,9 @@ public:
     NAVNODE* GetNode(int32_t i) const { return i >= 0 && i < GetCount() ? m_nodes[i] : nullptr; }
     void Draw(const VEC3& from) const;
 
-    int32_t progress = 0;     ///< The node that he walks to.
+    int32_t progress = 0;     ///< The node to which the man walks.
     NAVNODE* goal = nullptr;  ///< What the way was made for.
-    NAVNODE* target = nullptr;  ///< The node that he claims.
+    NAVNODE* target = nullptr;  ///< The node of `progress`, which he claims.
 
 private:
     std::vector<NAVNODE*> m_nodes;

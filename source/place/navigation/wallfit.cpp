@@ -15,7 +15,7 @@ constexpr float END_GAP = 0.25f;                           // from the wall's en
 struct WALL {
     VEC3 point, normal;
     VEC3 place;        ///< Of who stands before it.
-    VEC3 side;         ///< Along it: to his right.
+    VEC3 side;         ///< Along it: to the right of who looks at it.
     float left, right;  ///< How far it goes on from there.
 };
 

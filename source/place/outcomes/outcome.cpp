@@ -6,6 +6,7 @@
 #include <vector>
 
 #include "base/debug/debug.h"
+#include "base/ini/ini.h"
 #include "console/console.h"
 #include "developer/dbg.h"
 #include "developer/gameconsole.h"
@@ -171,8 +172,9 @@ void OUTCOME::ReportMissing(const char* kind) const
     const auto place = std::ranges::find(places, this, &COMMAND_PLACE::command);
     if (place == places.end())
         return;
-    DEBUG_printf("%s (%d): there is no %s of that name, or no longer\n", s_scripts->files[place->file].c_str(),
-                 place->line, kind);
+    INIFILE_LINE_DATA line;
+    line.SetPlace({s_scripts->files[place->file].c_str(), place->line});
+    line.Log("there is no %s of that name, or no longer", kind);
     places.erase(place);
 }
 

@@ -91,7 +91,7 @@ VEC3 BLOOM::FindTarget() const
     if (!m_zone)
         return {};
     const CAMERA* const camera = CAMERAS::GetPlayerCamera();
-    if (!DEBUG_require(camera, "m_playerCamera"))
+    if (!camera)
         return {};
     const float(&values)[3] = m_zone->bloom.values;
     return VEC3{values[0], values[1], values[2]} * getShare(m_zone->bloom, *camera);

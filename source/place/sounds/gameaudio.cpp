@@ -67,7 +67,8 @@ void AUDIO_loadBankSlot(AUDIO_BANK slot, const char* name)
         bank = BANKS[slot].isStreamed ? SOUND_LoadStreamedBank(path) : SOUND_LoadBank(path);
     }
     SOUND_BANK* const old = std::exchange(s_audio.banks[slot], bank);
-    if (old && old != bank)
+    // A level may name a bank that the game has already.
+    if (old && std::ranges::find(s_audio.banks, old) == std::end(s_audio.banks))
         SOUND_UnloadBank(old);
 }
 

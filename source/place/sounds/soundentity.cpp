@@ -57,8 +57,13 @@ void SOUND_LINES::ReadCell(const INIFILE_LINE_DATA* line)
     if (group == std::end(groups))
         return line->Report("nothing reads more than four cells");
     group->cell = line->GetArg(0);
-    for (uint32_t i = 0; i < PORTALS; ++i)
+    if (!CELL::FindByNameHash(group->cell))
+        line->Report("there is no such cell");
+    for (uint32_t i = 0; i < PORTALS && line->GetArg(i + 1); ++i) {
         group->portals[i] = line->GetArg(i + 1);
+        if (!PORTAL::FindByHash(group->portals[i]))
+            line->Report("there is no such portal");
+    }
 }
 
 void SOUND_ENTITY::LevelOpen()
@@ -104,11 +109,6 @@ SOUND_ENTITY::SOUND_ENTITY(ENTITY_MANAGER& manager, const SOUND_LINES& lines)
     for (uint32_t i = 0; i < SOUND_LINES::GROUPS; ++i) {
         m_groups[i].cell = CELL::FindByNameHash(lines.groups[i].cell);
         std::ranges::transform(lines.groups[i].portals, m_groups[i].portals, PORTAL::FindByHash);
-        bool isMissing = lines.groups[i].cell && !m_groups[i].cell;
-        for (uint32_t k = 0; k < SOUND_LINES::PORTALS; ++k)
-            isMissing |= lines.groups[i].portals[k] && !m_groups[i].portals[k];
-        if (isMissing)
-            DEBUG_printf("[SOUND] The %u. cell of '%s', or a portal behind it, does not exist\n", i + 1, lines.name);
     }
     SetOn(lines.isActive);
 }

@@ -361,7 +361,7 @@ void CELL_SCENE::Update()
 bool CELL::IsSphereVisible(const VEC3& centre, float radius) const
 {
     const VQ_Camera* const camera = CAMERAS::GetPlayerRenderCamera();
-    if (!DEBUG_require(camera, "m_playerCamera") || !IsSphereInView(*camera, centre, radius))
+    if (!camera || !IsSphereInView(*camera, centre, radius))
         return false;
     const auto shows = [&](const PORTAL* portal) {
         return portal && portal->eyeStamp == s_scene.stamp && portal->opening.Shows(centre, radius);

@@ -124,7 +124,7 @@ void HUD_SCREEN::UpdateBars(const HUD_VIEW& view, float seconds)
 {
     constexpr float LOW_FILL = 0.3f;
     float fill = view.health.GetFill();
-    if (view.isProtected)
+    if (view.isImmortal)
         fill = 1 - std::abs(m_protected.Advance(seconds, 3, 2) - 1);
     m_health->fill.x = fill;
     // Above 1 a colour begins again at 0, and so it pulses.

@@ -1,6 +1,7 @@
 /// All that the HUD shows of the player, in one plain record.
 #pragma once
 #include "base/containers/hashname.h"
+#include "session/weaponslots.h"
 
 struct HUD_BAR {
     float value = 0, maximum = 0;
@@ -17,11 +18,11 @@ struct HUD_WEAPON {
 
 struct HUD_VIEW {
     HUD_BAR health, armour, slowMotion;
-    bool isProtected = false, isSlowMotion = false, isScopeShown = false, isControllable = false;
+    bool isImmortal = false, isSlowMotion = false, isScopeShown = false, isControllable = false;
 
-    static constexpr int32_t WEAPONS = 5, THROWN = 3, NO_WEAPON = -1;
-    HUD_WEAPON weapons[WEAPONS];
-    int32_t current = NO_WEAPON;
+    using enum WEAPON_SLOTS::SLOT;
+    HUD_WEAPON weapons[SLOTS];
+    int32_t current = NO_SLOT;
     bool isGunMounted = false;  ///< It stands on something: the player's own weapons don't matter.
     bool isAmmunitionLow = false;
     float ammunitionTime = 0, thrownTime = 0;  ///< From 1 down to 0 after the player took some.

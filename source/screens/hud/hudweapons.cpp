@@ -61,9 +61,9 @@ void HUD_WEAPONS::Update(const HUD_VIEW& view, float seconds)
     HideAll();
     if (view.isSlowMotion || view.isGunMounted)
         return;
-    if (view.weapons[HUD_VIEW::THROWN].name)
-        ShowThrown(view.weapons[HUD_VIEW::THROWN], view.thrownTime);
-    if (view.current == HUD_VIEW::NO_WEAPON) {
+    if (view.weapons[HUD_VIEW::THROWN_SLOT].name)
+        ShowThrown(view.weapons[HUD_VIEW::THROWN_SLOT], view.thrownTime);
+    if (view.current == HUD_VIEW::NO_SLOT) {
         m_current = {};
         return;
     }

@@ -88,8 +88,10 @@ void readSubtype(UI_DESCRIPTION& description, const INIFILE_LINE_DATA& line)
 void readViewportMode(UI_DESCRIPTION& description, const INIFILE_LINE_DATA& line)
 {
     constexpr HASHNAME WORDS[] = {"void"_name, "crop"_name, "clip"_name, "squash"_name};
-    description.viewportMode =
-        static_cast<uint32_t>(std::max(0, HASHNAME(line.GetString(0)).FindIn(WORDS, std::size(WORDS))));
+    const int32_t mode = HASHNAME(line.GetString(0)).FindIn(WORDS, std::size(WORDS));
+    if (mode < 0)
+        line.Report("cameraframe is void, crop, clip or squash");
+    description.viewportMode = static_cast<uint32_t>(std::max(0, mode));
 }
 
 constexpr char OUTCOME_KEY[] = "outcome";
@@ -154,7 +156,7 @@ void UI_LAYFILE_READER::ReadOutcome(INIFILE_LINE_DATA* line)
         line->Report("only the layouts of levels can have outcomes");
 }
 
-UI_LAYFILE_READER::UI_LAYFILE_READER(UI_LAYFILE& layout, const char* file) : m_layout(layout), m_file(file)
+UI_LAYFILE_READER::UI_LAYFILE_READER(UI_LAYFILE& layout, const char* file) : m_layout(layout), m_place{file}
 {
     INIFILE(file).Process(*this);
     FinishObject();
@@ -165,6 +167,7 @@ UI_LAYFILE_READER::UI_LAYFILE_READER(UI_LAYFILE& layout, const char* file) : m_l
 void UI_LAYFILE_READER::OnSection(INIFILE_LINE_DATA* line)
 {
     FinishObject();
+    m_place = line->GetPlace();
     const char* word = line->GetKeyword();
     if (STRING_isSame(word, "object"))
         ReadObjectSection(line);
@@ -199,6 +202,8 @@ void UI_LAYFILE_READER::ReadObjectSection(INIFILE_LINE_DATA* line)
         Begin("SUBSHAPE");
     else
         m_whole = {};
+    if (!m_isPending && !STRING_isSame(what, "timeline"))
+        line->Report("nothing begins here: it is no KEYFRAME, SHAPE or SUBTYPE");
 }
 
 /// Without a type a whole object begins.
@@ -243,14 +248,10 @@ void UI_LAYFILE_READER::FinishObject()
 
 // ---- Objects --------------------------------------------------------------------------------------------------------
 
-namespace {
-
-void warnOfKey(const char* file)
+void UI_LAYFILE_READER::Warn(const char* fault) const
 {
-    DEBUG_printf("%s: WARNING: there is no object that this key could belong to\n", file);
+    DEBUG_printf("%s (%d): WARNING: %s\n", m_place.file, m_place.line, fault);
 }
-
-}  // namespace
 
 template<class OBJECT>
 void UI_LAYFILE_READER::Add()
@@ -262,6 +263,7 @@ void UI_LAYFILE_READER::Add()
     }
     m_layout.m_objects[m_layout.m_count++] = std::make_unique<OBJECT>(m_layout, m_description);
     m_last = m_layout.m_objects[m_layout.m_count - 1].get();
+    m_keysLeft = m_description.keyCount;
 }
 
 void UI_LAYFILE_READER::Build()
@@ -275,6 +277,8 @@ void UI_LAYFILE_READER::Build()
     case "shape"_name:
         return Add<UI_SHAPE>();
     case "text_ex"_name:
+        if (!*m_description.file)
+            Warn("a text without a font cannot be seen");
         return Add<UI_TEXT>();
     case "pip"_name:
         return Add<UI_PIP>();
@@ -287,6 +291,11 @@ void UI_LAYFILE_READER::Build()
     case "subtype"_name:
         return;
     default:
+        Warn("there is no such type of object, so nothing is drawn");
+        [[fallthrough]];
+    case "object"_name:
+    case "timeline"_name:
+    case "unknown"_name:
         return Add<UI_OBJECT>();
     }
 }
@@ -305,7 +314,7 @@ void UI_LAYFILE_READER::BuildPart()
 void UI_LAYFILE_READER::Rebuild()
 {
     if (!m_last)
-        return warnOfKey(m_file);
+        return AddKey();
     m_last = nullptr;
     m_layout.RemoveLastObject();
     STRING_copyBounded(m_description.type, m_restatedType, sizeof m_description.type);
@@ -315,8 +324,9 @@ void UI_LAYFILE_READER::Rebuild()
 
 void UI_LAYFILE_READER::AddKey()
 {
-    if (m_last && m_last->AddKey(m_description))
-        m_description.outcome = nullptr;  // it is the key's now
-    else
-        warnOfKey(m_file);
+    if (!m_last || !m_last->AddKey(m_description))
+        return Warn("there is no object that this key could belong to");
+    if (m_keysLeft-- == 0)
+        Warn("there are more keys than numkeyframes says: they take the places of the first ones");
+    m_description.outcome = nullptr;  // it is the key's now
 }

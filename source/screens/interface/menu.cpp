@@ -120,8 +120,8 @@ int32_t UI_MENU::FindPointed() const
 
 bool UI_MENU::IsAccepted() const
 {
-    return CONTROL_readActionAny(CONTROL_ACTION::ACCEPT, CONTROL_PRESSED) != 0 &&
-           (!IsClicked() || (m_count && FindPointed() == m_current));
+    return m_count && CONTROL_readActionAny(CONTROL_ACTION::ACCEPT, CONTROL_PRESSED) != 0 &&
+           (!IsClicked() || FindPointed() == m_current);
 }
 
 UI_MENU::DESC* UI_MENU::GetCurrent() const

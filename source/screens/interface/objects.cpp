@@ -30,12 +30,13 @@ UI_OBJECT::~UI_OBJECT() = default;
 
 void UI_OBJECT::Update(int32_t)
 {
-    if (m_track && m_track->Update(*this, m_layout.GetFrames()))
+    if (m_track && m_track->Update(*this, m_layout.GetFrames() - m_start))
         m_layout.ApplyKey(flags);
 }
 
 void UI_OBJECT::Rewind()
 {
+    m_start = m_layout.GetFrames();
     if (m_track)
         m_track->Rewind(*this);
 }

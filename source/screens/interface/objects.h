@@ -70,7 +70,7 @@ public:
 
     virtual void Update(int32_t index);  ///< Goes on along its track.
     virtual void Draw() {}
-    virtual void Rewind();                           ///< To the first key.
+    virtual void Rewind();                           ///< Its track begins now.
     bool AddKey(const UI_DESCRIPTION& description);  ///< False: it has no track.
 
     void Show(bool on) { flags = on ? flags & ~UI_HIDDEN : flags | UI_HIDDEN; }
@@ -88,6 +88,7 @@ protected:
     UI_LAYFILE& m_layout;
     const int32_t m_priority;
     std::unique_ptr<UI_KEY_TRACK> m_track;
+    float m_start = 0;  ///< Of the track, in frames of the layout's clock.
 };
 
 /// A picture; without one, a plain rectangle.

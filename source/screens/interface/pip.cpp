@@ -2,6 +2,7 @@
 
 #include <utility>
 
+#include "base/debug/reading.h"
 #include "base/input/keyboard.h"
 #include "base/maths/bits.h"
 #include "cameras/camera.h"
@@ -92,6 +93,7 @@ void UI_PIP::Update(int32_t index)
 /// The player's camera brings the viewport that it has; no other may have one.
 bool UI_PIP::OpenViewport()
 {
+    const DEBUG_READING reading({m_layout.GetPath()});
     CAMERA* camera = findCamera(m_camera);
     if (!DEBUG_expect(camera, "camera", "Failed to find camera"))
         return false;
@@ -138,6 +140,7 @@ void UI_PIP::FollowCamera()
     if (!wanted || wanted == m_camera)
         return;
     m_camera = wanted;
+    const DEBUG_READING reading({m_layout.GetPath()});
     CAMERA* camera = findCamera(wanted);
     if (DEBUG_expect(camera, "camera", "KEYFRAME(%d): Can't find PIP camera",
                      static_cast<int>(m_track->GetNext()) - 1))

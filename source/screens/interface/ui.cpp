@@ -122,6 +122,8 @@ UI::UI(const char* iniFile, HASHNAME layerName) : name(layerName)
     m_widgets = std::move(ini->widgets);
     for (int32_t i = 0; i < ini->count; ++i)
         AddLayfile(ini->screens[i].layout, ini->screens[i].name);
+    if (m_start && !FindLayfile(m_start))
+        DEBUG_printf("%s: 'start' names none of its layouts, so none is shown at first\n", iniFile);
 }
 
 UI::UI(HASHNAME layerName) : name(layerName) {}

@@ -230,10 +230,7 @@ public:
     }
 
 protected:
-    explicit CutSceneEventPlaySound(const char* speech) : m_isAtPlace(false), m_position{}
-    {
-        m_sound.SetUpper("SPEECH", speech);
-    }
+    explicit CutSceneEventPlaySound(const AUDIO_PARAMS& speech) : m_sound(speech), m_isAtPlace(false), m_position{} {}
 
 private:
     bool Begin(CutScene&) override
@@ -250,7 +247,7 @@ private:
 class CutSceneEventPlayVoiceOver : public CutSceneEventPlaySound
 {
 public:
-    explicit CutSceneEventPlayVoiceOver(const CUT_SCENE_LINE& line) : CutSceneEventPlaySound(line.GetText(0)) {}
+    explicit CutSceneEventPlayVoiceOver(const CUT_SCENE_LINE& line) : CutSceneEventPlaySound(line.GetSound("SPEECH", 0)) {}
 };
 
 constexpr CUT_SCENE_EVENT_KIND KINDS[] = {

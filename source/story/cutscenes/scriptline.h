@@ -25,12 +25,14 @@ public:
     {
         return Has(value) ? m_line.GetFloat(value) / 30 : missing;
     }
-    AUDIO_PARAMS GetSound(uint32_t bank) const  ///< The sound's name follows the bank's.
+    AUDIO_PARAMS GetSound(const char* bank, uint32_t value) const
     {
         AUDIO_PARAMS sound;
-        sound.SetUpper(GetText(bank), GetText(bank + 1));
+        if (!sound.SetUpper(bank, GetText(value)))
+            Report("there is no such sound");
         return sound;
     }
+    AUDIO_PARAMS GetSound(uint32_t bank) const { return GetSound(GetText(bank), bank + 1); }  ///< The bank comes first.
 
     // ---- The line cannot be used after all ----
     enum FAULT { NONE, WRONG_FORM, UNKNOWN_NAME };

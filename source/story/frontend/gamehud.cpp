@@ -36,10 +36,10 @@ HUD_WEAPON describe(const Arsenal& arsenal, int32_t slot)
 
 void readArsenal(const Arsenal& arsenal, HUD_VIEW& view)
 {
-    for (int32_t slot = 0; slot < HUD_VIEW::WEAPONS; ++slot)
+    for (int32_t slot = 0; slot < HUD_VIEW::SLOTS; ++slot)
         view.weapons[slot] = describe(arsenal, slot);
     if (const Weapon* weapon = arsenal.GetCurrentWeapon(Arsenal::RIGHT))
-        view.current = arsenal.FindSlotOfWeapon(weapon, HUD_VIEW::WEAPONS);
+        view.current = arsenal.FindSlotOfWeapon(weapon, HUD_VIEW::SLOTS);
     view.isGunMounted = arsenal.GetCurrentHold(Arsenal::RIGHT) == HOLD_FIXED;
 }
 
@@ -79,7 +79,7 @@ bool HUD_readPlayer(HUD_VIEW& view)
     view.health = {player->health.GetHealth(), g_constants.health.healthInitial};
     view.armour = {player->health.GetArmour(), g_constants.health.armourInitial};
     view.slowMotion = {player->slowMotion.GetMeter(), player->slowMotion.GetMeterMaximum()};
-    view.isProtected = player->health.IsImmortal();
+    view.isImmortal = player->health.IsImmortal();
     view.isSlowMotion = player->slowMotion.IsActive();
     view.isControllable = PLAYER::IsControllable();
     view.isScopeShown = player->IsScopeShown();

@@ -202,7 +202,9 @@ public:
     void OnSection(INIFILE_LINE_DATA* line) override
     {
         m_objective = nullptr;
-        if (!STRING_isSame(line->GetKeyword(), "objective") || !line->HasValues(1))
+        if (!STRING_isSame(line->GetKeyword(), "objective"))
+            return line->ReportUnknown();
+        if (!line->HasValues(1))
             return;
         m_objective = &s_objectives->list.emplace_back();
         m_objective->m_name = MakeName(line->GetArg(0));

@@ -67,6 +67,7 @@ private:
 
 /// What somebody shall look at: the words from that argument on.
 NPC_LOOK OUTCOME_readLook(OUTCOME_LINE& line, uint32_t argument);
+void OUTCOME_checkLook(const OUTCOME& command, const NPC_LOOK& look);  ///< Reports whom it names, when he is not there.
 
 /// A timer that waits for a sound waits for this one.
 void OUTCOME_tellTimer(HASHNAME timer, uint32_t voice);

@@ -210,6 +210,7 @@ public:
     }
     void Execute() override
     {
+        OUTCOME_checkLook(*this, m_look);
         if (PLAYER* const player = MAIN_getPlayer())
             player->SetLookTarget(m_look);
     }

@@ -22,6 +22,8 @@ public:
     explicit OUTCOME_CAR(const OUTCOME_LINE& line)
         : m_name(line.GetName(1)), m_word(line.GetName(2)), m_argument(line.GetName(3))
     {
+        if (m_argument && m_word != "open"_name && m_word != "close"_name && FindEnd() < 0)
+            line.Report("the way ends as without its last word");
     }
     void Execute() override
     {
@@ -31,15 +33,20 @@ public:
         const bool opens = m_word == "open"_name;
         if (m_argument && (opens || m_word == "close"_name))
             return car->OperateSectionByName(m_argument, opens);
-        const HASHNAME ends[] = {"looped"_name, "pingpong"_name, "oneshotkill"_name, "oneshothide"_name};
-        car->SetSplineByName(m_word, static_cast<CAR_END>(m_argument.FindIn(ends, std::size(ends)) + 1));
+        car->SetSplineByName(m_word, static_cast<CAR_END>(FindEnd() + 1));
     }
 
 private:
+    int32_t FindEnd() const
+    {
+        constexpr HASHNAME ENDS[] = {"looped"_name, "pingpong"_name, "oneshotkill"_name, "oneshothide"_name};
+        return m_argument.FindIn(ENDS, std::size(ENDS));
+    }
+
     HASHNAME m_name, m_word, m_argument;
 };
 
-/// "flytarget NAME player/NPC left/right RANGE", or "flytarget NAME clear"
+/// "flytarget NAME player/NPC left/right/front RANGE", or "flytarget NAME clear"
 class OUTCOME_CAR_TARGET : public OUTCOME
 {
 public:
@@ -52,6 +59,8 @@ public:
         m_side = line.GetName(3) == "left"_name    ? CAR_SIDE::LEFT
                  : line.GetName(3) == "right"_name ? CAR_SIDE::RIGHT
                                                    : CAR_SIDE::FRONT;
+        if (m_side == CAR_SIDE::FRONT && line.GetName(3) != "front"_name)
+            line.Report("no such side, which counts as \"front\"");
         m_range = line.GetFloat(4);
     }
     void Execute() override
@@ -179,6 +188,7 @@ public:
     explicit OUTCOME_FURNITURE_PARTICLE(const OUTCOME_LINE& line)
         : m_name(line.GetName(1)), m_effect(PARTICLESYS::GetEffectReference(line.GetText(3), COPIES))
     {
+        line.GetText(4);  // each file has one effect
     }
     void Execute() override
     {

@@ -239,6 +239,8 @@ public:
     }
     void Execute() override
     {
+        if (m_screenFog != "none"_name)
+            Expect(FOG::FindScreenFog(m_screenFog), "screenfog");
         if (FOG_DEF* const fog = Expect(FOG::Find(m_name), "fog"))
             FOG::SetScreenFog(*fog, m_screenFog, m_strength);
     }
@@ -261,7 +263,8 @@ public:
     {
         FOG_DEF* const fog = Expect(FOG::Find(m_name), "fog");
         for (size_t i = 0; fog && i < m_cells.size() && m_cells[i]; ++i)
-            FOG::AddCell(*fog, m_cells[i]);
+            if (Expect(CELL::FindByNameHash(m_cells[i]), "cell"))
+                FOG::AddCell(*fog, m_cells[i]);
     }
 
 private:

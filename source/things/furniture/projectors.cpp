@@ -25,6 +25,7 @@ constexpr size_t MAX_PROJECTORS = 10, MAX_PROJECTOR_NAME = 32, MAX_PROJECTOR_SYN
 class PROJECTOR
 {
 public:
+    PROJECTOR() = default;
     explicit PROJECTOR(const char* name) : m_name(name) { Relink(); }
 
     HASHNAME GetLightName() const { return m_light ? HASHNAME(m_light->nameHash) : HASHNAME(); }
@@ -236,10 +237,18 @@ void PROJECTOR_updateAll(float seconds)
 
 void PROJECTOR_linkFurniture()
 {
-    if (!s_projectors)
-        return;
-    for (PROJECTOR& projector : s_projectors->list)
-        projector.Relink();
+    for (size_t i = 0; s_projectors && i < s_projectors->list.size(); ++i)
+        PROJECTOR_relink(static_cast<int32_t>(i));
+}
+
+void PROJECTOR_relink(int32_t index)
+{
+    s_projectors->list[index].Relink();
+}
+
+void PROJECTOR_init(int32_t index, const char* name)
+{
+    s_projectors->list[index] = PROJECTOR(name);
 }
 
 VQ_LIGHT* PROJECTOR_findLight(const char* name)
@@ -257,8 +266,10 @@ int32_t PROJECTOR_add(const char* name)
         DEBUG_printf("[PROJECTOR] There are %d already\n", static_cast<int32_t>(MAX_PROJECTORS));
         return -1;
     }
-    s_projectors->list.emplace_back(name);
-    return static_cast<int32_t>(s_projectors->list.size()) - 1;
+    s_projectors->list.emplace_back();
+    const int32_t index = static_cast<int32_t>(s_projectors->list.size()) - 1;
+    PROJECTOR_init(index, name);
+    return index;
 }
 
 int32_t PROJECTOR_getCount()

@@ -22,6 +22,8 @@ VQ_LIGHT* PROJECTOR_findLight(const char* name);  ///< Null: there is no such li
 // ---- By their index ----
 int32_t PROJECTOR_getCount();
 int32_t PROJECTOR_add(const char* name);  ///< -1: there are ten already, or the name has more than 30 characters.
+void PROJECTOR_init(int32_t index, const char* name);  ///< Begins anew, with this light.
+void PROJECTOR_relink(int32_t index);                  ///< Finds its light again.
 void PROJECTOR_setEnable(int32_t index, bool on);
 /// In seconds half a pulse and the time before the first. Period 0: it no longer pulses, and stays as bright as it is.
 void PROJECTOR_setFade(int32_t index, float period, float delay, float offset, float scale);

@@ -10,6 +10,7 @@
 #include "base/strings/strings.h"
 #include "furniture/furniture.h"
 #include "furniture/furniture_def.h"
+#include "weapons/projectile.h"
 
 namespace {
 
@@ -51,7 +52,7 @@ int32_t Arsenal::FindSlot(HASHNAME spec) const
 
 int32_t Arsenal::FindSlotOfWeapon(const Weapon* weapon, int32_t slots) const
 {
-    const auto end = m_slots + std::clamp(slots, 0, SLOTS);
+    const auto end = m_slots + std::clamp<int32_t>(slots, 0, SLOTS);
     const auto found = std::find(m_slots, end, weapon);
     return weapon && found != end ? static_cast<int32_t>(found - m_slots) : NO_SLOT;
 }
@@ -247,9 +248,8 @@ bool Arsenal::SelectPrevious(HAND hand, int32_t lastSlot)
 
 bool Arsenal::SelectBestGun(HAND hand)
 {
-    constexpr int32_t GUN_SLOTS = 3;
     int32_t best = NO_SLOT, mostRounds = 0;
-    for (int32_t slot = 0; slot < GUN_SLOTS; ++slot) {
+    for (int32_t slot = 0; slot < HELD_SLOTS; ++slot) {
         const GunWeapon* gun = GetGunWeapon(slot);
         const int32_t rounds = gun ? gun->RoundsRemaining + gun->ClipsRemaining : 0;
         if (rounds > mostRounds)
@@ -296,6 +296,26 @@ FURNITURE* Arsenal::TakeHandModel(HAND hand)
     m_held.hands[hand] = nullptr;
     Holster(hand);
     return model;
+}
+
+/// Grenades and bottles are live from now on; anything else is just gone.
+bool Arsenal::Throw(HAND hand, const VEC3& velocity, const VEC3& spin)
+{
+    constexpr int32_t THROWN = 8;
+    MissileWeapon* const weapon = GetMissileWeapon(m_hands[hand].current);
+    FURNITURE* const piece = weapon ? TakeHandModel(hand) : nullptr;
+    if (!piece)
+        return false;
+    piece->AttachToMount(0, HAND_BONES[hand]);
+    piece->Drop(velocity, spin);
+    const bool isLive = weapon->GetSpec().type != MISSILE_THROWABLE;
+    if (isLive) {
+        piece->secondType = THROWN;
+        Projectile::Attach(*piece);
+    }
+    if (!isLive || --weapon->count < 1)
+        Remove(weapon->GetSpec().nameHash);
+    return true;
 }
 
 void Arsenal::AttachHandModel(HAND hand, CELLENTITY& holder, ANIM* animation)

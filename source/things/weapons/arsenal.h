@@ -7,6 +7,7 @@
 ///     arsenal.Fire(Arsenal::RIGHT, {.target = point});
 #pragma once
 #include "scenery/models.h"
+#include "session/weaponslots.h"
 #include "weapons/armoury.h"
 #include "weapons/weapon.h"
 
@@ -16,7 +17,7 @@ class CELLENTITY;
 class Arsenal
 {
 public:
-    static constexpr int32_t SLOTS = 5, THROWN_SLOT = 3, NO_SLOT = -1;
+    using enum WEAPON_SLOTS::SLOT;
     enum HAND : int32_t { LEFT, RIGHT };  ///< Guns are in the right one.
 
     Arsenal() = default;
@@ -68,7 +69,8 @@ public:
     void SetCurrentSlot(HAND hand, int32_t slot);  ///< When a character is set up.
     void RestorePrevious(HAND hand);
     void Holster(HAND hand);
-    FURNITURE* TakeHandModel(HAND hand);  ///< To throw it; the caller owns it.
+    FURNITURE* TakeHandModel(HAND hand);  ///< The caller owns it.
+    bool Throw(HAND hand, const VEC3& velocity, const VEC3& spin);  ///< False: there is nothing in it that one throws.
     void AttachHandModel(HAND hand, CELLENTITY& holder, ANIM* animation);
     void DropWeapon(CELLENTITY& holder, ANIM* animation, HAND hand, int32_t slot);
 

@@ -35,13 +35,13 @@ const char* findBoxModel(HASHNAME content)
     return row != std::end(CONTENTS) ? row->model : nullptr;
 }
 
-/// With the level, or the first lid that opens waits for files.
-void loadContent(HASHNAME content)
+/// With the level, or the first lid that opens waits for files. False: there is nothing to show.
+bool loadContent(HASHNAME content)
 {
     const char* const box = findBoxModel(content);
     const WeaponSpec* const weapon = box ? nullptr : Armoury::FindWeaponSpec(content);
-    if (box || (weapon && *weapon->model))
-        FURNITURE_MODEL::FindOrLoad(box ? box : weapon->model);
+    const char* const model = box ? box : weapon ? weapon->model : "";
+    return *model && FURNITURE_MODEL::FindOrLoad(model);
 }
 
 }  // namespace
@@ -80,8 +80,9 @@ PICKUP::PICKUP(ENTITY_MANAGER& manager, const char* name, FURNITURE_MODEL& model
 {
     if (!box.IsKnown())
         DEBUG_printf("PICKUP > '%s': the armoury has no box '%s'\n", name, boxName);
-    if (box.game && box.game->type == WEAPON_CRATE)
-        loadContent(box.game->pickup);
+    m_isEmpty = box.game && box.game->type == WEAPON_CRATE && !loadContent(box.game->pickup);
+    if (m_isEmpty)
+        DEBUG_printf("PICKUP > '%s' stays shut: the level has no model of what the armoury puts into it\n", name);
 }
 
 PICKUP::~PICKUP()
@@ -141,7 +142,7 @@ void PICKUP::UpdateCrate(float seconds)
     switch (m_state) {
     case WAITING:
         RemoveContent();
-        if (m_timer < PAUSE_SECONDS || !IsPlayerWithin(OPENING_DISTANCE))
+        if (m_isEmpty || m_timer < PAUSE_SECONDS || !IsPlayerWithin(OPENING_DISTANCE))
             return;
         m_content = CreateContent();
         if (!m_content)

@@ -11,7 +11,7 @@ inline int32_t THROWNWEAPONS_findKind(const char* word)
     return first == 'm' ? 1 : first == 'p' ? 2 : 0;
 }
 
-/// The first that he has; 0: none.
+/// The first that lies in the arsenal; 0: none.
 inline HASHNAME THROWNWEAPONS_findFirst(const Arsenal& arsenal)
 {
     for (const HASHNAME name : AI_THROWN_WEAPONS)

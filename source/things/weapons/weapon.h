@@ -28,7 +28,7 @@ public:
 
     bool isStorable = true;        ///< Put away, it stays its hand's previous weapon.
     bool isPaired = false;         ///< Its holder uses two of them at once.
-    bool isPairAvailable = false;  ///< He has a second one.
+    bool isPairAvailable = false;  ///< Its holder has a second one.
 
 protected:
     explicit Weapon(const WeaponSpec& spec) : m_pSpec(spec) {}

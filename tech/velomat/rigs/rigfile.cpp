@@ -30,7 +30,8 @@ void get(const INIFILE_LINE_DATA& line, bool& value)
 }
 void get(const INIFILE_LINE_DATA& line, CVector3& value)
 {
-    value = {line.GetFloat(0), line.GetFloat(1), line.GetFloat(2)};
+    if (line.HasValues(3))
+        value = {line.GetFloat(0), line.GetFloat(1), line.GetFloat(2)};
 }
 void get(const INIFILE_LINE_DATA& line, CRigJointDesc::END& end)
 {
@@ -194,6 +195,8 @@ void READER::Read(std::vector<DESC>& descs, std::span<const LINE_READER<DESC>> l
                   const INIFILE_LINE_DATA& line)
 {
     const size_t number = m_line++, head = std::size(ELEMENT_LINES);
+    if (!line.HasValues(1))
+        return;
     if (number < head)
         ELEMENT_LINES[number](descs.back(), line);
     else

@@ -118,6 +118,7 @@ TEST_F(LevelWriterTest, SaysWhatSectionsDoNotLoad)
 
 TEST_F(LevelWriterTest, LeavesThatSlideHangWhereTheyGo)
 {
+    writeFile("slide/places/leaf.model", "");
     for (const char* door : {"door gate a b 2 2 2 leaf leaf\n", "door gate b a 2 2 2 leaf leaf\n"}) {
         m_files.clear();
         writeFile("slide/setup.ini", "[portal gate]\nhinge = slidey\ndoordir = slide\n");

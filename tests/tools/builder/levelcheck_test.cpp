@@ -21,6 +21,7 @@ protected:
             {"global/inis/armoury.ini", "[gun pistol]\ntype = pistol\n[gun M60]\ntype = m60\n[missile grenade]\n[AmmoBox shells]\n"},
             {"chars/anim_db.animations", "class global\n0 STAND stand LOOP\n1-2 LOOK look\n"},
             {"ai/common/c_watch.ini", "[init]\nhealth 100\n"},
+            {"places/global/furn/leaf.model", ""},
             {"places/a/audio.ini", "[default]\n[cell yard]\n"},
             {"ai/default/d_watch.ini", "[state_patrol]\nstate event_see_enemy state_attack yard lock\n"
                                        "state event_hear_noise state_anim LOOK_1 look_2 ; twice\n"
@@ -28,24 +29,24 @@ protected:
             {"places/global/chars.ini", "[guard]\nscale = 1\n"},
             {"places/a/speech.ini", "[event shot]\nguards BANK SOUND\n"},
             {"places/a/entities.ini",
-             "[npc watch]\nweapon = pistol\npos = 1 1 0\nnavnodes = yard\nspeech = guards\nsettings = c_watch.ini\nlogic = d_watch.ini\n"
+             "[npc watch]\nweapon = pistol\npos = 1 1 0\nnavnodes = yard\nspeech = guards\nsettings = C_Watch.ini\nlogic = d_watch.ini\n"
              "state = state_patrol round delay\nmodel = guard\n"
              "[waypoint r1]\ngroup = round\npos = 2 2 0\n[waypoint r2]\ngroup = round\npos = 8 2 0\norder = 1\n[waypoint film1]\ngroup = film\npos = 2 2 2.5\n[waypoint film2]\ngroup = film\n"
              "[navnode west]\nset = yard\npos = 2 5.2 0\nlink1 = east\ncover_kneel_left = on\ncover_angle = 180\n"
              "cover_range_minus = -60\ncover_range_plus = 60\n"
              "[navnode east]\nset = yard\npos = 8 5.2 0\nlink1 = west\ncover_stand_left = on\ncover_angle = 180\n"
              "cover_range_minus = -60\ncover_range_plus = 60\n"
-             "[furniture crate]\npos = 1, 2, 0\n[furniture car]\nalways_on = 1\npos = 1, 2, 50\n"
+             "[furniture crate]\nrefname = Leaf\npos = 1, 2, 0\n[furniture car]\nalways_on = 1\npos = 1, 2, 50\n"
              "[pickup box]\nspecname = SHELLS\npos = 1 2 0\n[monster_generator more]\nnpc = watch\n"
              "[sound sea]\ncell1 = yard, gate\n[trigger hall]\noutcome1 = npc player move 1 1 1\n"
              "[warbubble war]\ninclude_cell = street yard\nexclude_npc = all\n[waypoint r3]\nwaittrigger = hall\n"},
             {"places/a/rooms.level", "cell yard 0 0 0  10 10 5\nbottom stone\nwalls brick\n"
                                      "block low 1 6 0  3 7 1.1\nwalls wood\ntop wood\n"
                                      "block high 7 6 0  9 7 2\nwalls wood\ntop wood\n"
-                                     "cell street 10 0 0  14 10 5\nbottom stone\nwalls brick\ndoor gate yard street 2  1.6 2.2\n"
+                                     "cell street 10 0 0  14 10 5\nbottom stone\nwalls brick\ndoor gate yard street 2  1.6 2.2 leaf\n"
                                      "projector lamp 1 1 4 0 0 -1 40 6 glow\n"},
             {"places/a/setup.ini",
-             "[portal gate]\nlocked = on\n[FOLDERS]\ncutscene = films\n[FILES]\ntimers = timers.ini\nspeech = speech.ini\n"
+             "[portal gate]\nlocked = on\n[FOLDERS]\ncutscene = Films\\\n[FILES]\ntimers = timers.ini\nspeech = speech.ini\n"
              "visible = visible.ini\nobjectives = goals.ini\n"
              "[player]\nposition = 1, 1, 1\nweapon_add = grenade, 2\nweapon_add = pistol\nweapon_start = 0\n"
              "[projector lamp]\nenable = 1\n[furniture crate]\n[animate lift]\nbone = 0 crate\nframe = 3 portal gate open\n"
@@ -80,8 +81,8 @@ protected:
 TEST_F(LevelCheckTest, SaysWhatTheProgramWouldTakeWithoutAWord)
 {
     const struct { const char *word, *other, *fault; } cases[] = {
-        {"= c_watch.ini",          "= c_wtach.ini",              "entities.ini, line 6: there is no file 'ai/common/c_wtach.ini'"},
-        {"= c_watch.ini",          "= watch.ini",                "there is no file 'watch.ini'"},
+        {"= C_Watch.ini",          "= c_wtach.ini",              "entities.ini, line 6: there is no file 'ai/common/c_wtach.ini'"},
+        {"= C_Watch.ini",          "= watch.ini",                "there is no file 'watch.ini'"},
         {"model = guard",          "model = gard",               "entities.ini, line 9: there is no person 'gard'"},
         {"model = guard",          "",                           "entities.ini, line 1: he has no model"},
         {"weapon = pistol",        "weapon = pistols",           "line 2: there is no weapon for people 'pistols'"},
@@ -100,7 +101,6 @@ TEST_F(LevelCheckTest, SaysWhatTheProgramWouldTakeWithoutAWord)
         {"navnodes = yard",        "navnodes = ship",            "there is no set 'ship'"},
         {"link1 = west",           "link1 = wets",               "there is no node 'wets'"},
         {"PlayerResume",           "PlayerResumes",              "hello.ini, line 4: cut scenes have no event 'playerresumes'"},
-        {"[FRAME 9]",              "[FARME 9]",                  "hello.ini, line 3: 'farme' is no moment"},
         {"PlayerPause",            "CameraCutTo 2 yrad",         "hello.ini, line 2: there is no camera 'yrad'"},
         {"npc watch spawn",        "npc wacht spawn",            "timers.ini, line 4: there is no npc 'wacht'"},
         {"portal gate open",       "portal gaet open",           "setup.ini, line 20: there is no portal 'gaet'"},
@@ -124,6 +124,8 @@ TEST_F(LevelCheckTest, SaysWhatTheProgramWouldTakeWithoutAWord)
         {"cell1 = yard, gate",     "cell1 = yrad, gate",         "there is no cell 'yrad'"},
         {"cell1 = yard, gate",     "cell1 = yard, gaet",         "there is no portal 'gaet'"},
         {"waittrigger = hall",     "waittrigger = hal",          "there is no trigger 'hal'"},
+        {"2.2 leaf",               "2.2 laef",                   "rooms.level, line 13: there is no model 'laef'"},
+        {"refname = Leaf",         "refname = Loaf",             "there is no model 'loaf'"},
         {"specname = SHELLS",      "specname = shell",           "there is no box 'shell'"},
         {"SHELLS\npos = 1 2 0",    "SHELLS\npos = 1 -2 0",       "it lies outside all rooms"},
         {"position = 1, 1, 1",     "position = 1, -1, 1",        "setup.ini, line 11: the player begins outside all rooms"},
@@ -131,6 +133,13 @@ TEST_F(LevelCheckTest, SaysWhatTheProgramWouldTakeWithoutAWord)
         {"weapon_add = pistol",    "weapon_add = pistl",         "there is no weapon 'pistl'(.|\n)*line 14: the lines above put no weapon"},
     };
     EXPECT_EQ(Build("", "", true), "");
+    std::string projectors, people;
+    for (int i = 0; i < 10; ++i)
+        projectors += "[projector lamp]\n";
+    for (int i = 0; i < 175; ++i)
+        people += "[npc one]\nmodel = guard\npos = 1 1 0\n";
+    EXPECT_THAT(Build("[projector", projectors + "[projector", false), testing::HasSubstr("at most 10 of [projector]"));
+    EXPECT_THAT(Build("[npc", people + "[npc", false), testing::HasSubstr("at most 175 of [npc]"));
     for (const auto& [word, other, fault] : cases)
         EXPECT_THAT(Build(word, other, false), testing::ContainsRegex(fault)) << word << " -> " << other;
 }
@@ -140,6 +149,7 @@ TEST_F(LevelCheckTest, SaysWhatMayNotBeMeant)
     const struct { const char *word, *other, *doubt; } cases[] = {
         {"look_2",                 "",                           "^$"},  // one clip, and then the event that follows it
         {"pos = 1 1 0",            "pos = 1 1 0.3",              "line 1: it does not stand on a floor"},
+        {"pos = 1 1 0",            "pos = 1 1 9\nfloater = on",  "line 1: he is outside all rooms"},
         {"pos = 2 2 0",            "pos = 2 12 0",               "line 10: it does not stand on a floor"},
         {"pos = 8 2 0",            "pos = 2 8 0",                "the way to 'r2' goes through a wall"},
         {"pos = 8 2 0",            "pos = 12 2 0",               "the way to 'r2' goes through 'gate', which is locked"},
@@ -151,7 +161,9 @@ TEST_F(LevelCheckTest, SaysWhatMayNotBeMeant)
         {"9 7 2",                  "9 7 1.7",                    "who stands behind a wall needs one of 1.9 m"},
         {"minus = -60",            "minus = 60",                 "the range of this cover protects against nothing"},
         {"group = round\npos = 8", "group = ruond\npos = 8",     "nothing else names 'ruond'"},
+        {"[FRAME 9]",              "[FARME 9]",                  "hello.ini, line 3: 'farme' is no moment"},
         {"health 100",             "healt 100",                  "c_watch.ini, line 2: nobody reads 'healt'"},
+        {"health 100",             "health",                     "nobody reads 'health' without a value"},
         {"[cell yard]",            "[cell yrad]",                "audio.ini, line 2: there is no cell 'yrad'"},
         {"[objective goal]",       "[objective goal]\n[objetcive win]", "line 2: nobody reads .objetcive."},
         {"cell yard 0 0 0",        "bright brik\ncell yard 0 0 0", "nothing is made of 'brik'"},

@@ -34,8 +34,9 @@ TEST_F(PlainTextTest, WeaponsFurnitureAndPeopleNameWhatIsThere)
         {"model = ",     "model = m",     "line 4: the name of a model has at most 30 letters"},
         {"= Wood",       "= Wod",         "furniture.ini, line 2: there is no material 'wod'"},
         {"= blast",      "= blats",       "there is no missile 'blats'"},
-        {"[box",         "[bxo",          "line 5: there is no such model"},
+        {"[box",         "[bxo",          "line 5: there is no model 'bxo'"},
         {"a/body",       "a/bdoy",        "chars.ini, line 2: there is no 'chars/a/bdoy'"},
+        {"= man",        "= mna",         "there is no bindpose 'mna'"},
     };
     writeFile("global/inis/collis.ini", "[wood]\n");
     writeFile("places/a/furn/Box.model", "");
@@ -48,12 +49,12 @@ TEST_F(PlainTextTest, WeaponsFurnitureAndPeopleNameWhatIsThere)
         };
         const char* const weapons = write("global/inis/armoury.ini", armoury);
         const char* const things = write("places/a/furniture.ini", furniture);
-        const char* const people = write("places/a/chars.ini", "[guard]\nbody = chars/a/body\nscale = 1\n");
+        const char* const people = write("places/a/chars.ini", "[guard]\nbody = chars/a/body\nbindpose = man\n[bindposes]\nman = a\n");
         std::string image;
         testing::internal::CaptureStderr();
         const bool isBuilt = BUILD_iniFile(weapons, image) & BUILD_iniFile(things, image) & BUILD_iniFile(people, image);
         const std::string said = testing::internal::GetCapturedStderr();
-        EXPECT_EQ(isBuilt, said.empty() || word == "[box" || word == "a/body") << "which the game can do without";
+        EXPECT_EQ(isBuilt, said.empty() || word == "[box" || word == "a/body" || word == "= man") << "which the game can do without";
         EXPECT_THAT(said, testing::ContainsRegex(fault)) << word << " -> " << other;
     }
 }

@@ -75,7 +75,11 @@ struct STATE_READER : INIFILE_READER {
     /// state EVENT STATE [words], or "none" as the state.
     void OnLine(INIFILE_LINE_DATA* line) override
     {
-        if (state == AI_STATE_ID::NONE || !STRING_isSame(line->GetKeyword(), "state") || !line->HasValues(2))
+        if (state == AI_STATE_ID::NONE)
+            return;
+        if (!STRING_isSame(line->GetKeyword(), "state"))
+            return line->ReportUnknown();
+        if (!line->HasValues(2))
             return;
         const char *eventName = line->GetArg(0), *target = line->GetArg(1);
         const AI_EVENT_ID event = AI::GetEventId(eventName);

@@ -35,6 +35,8 @@ void AI::Bite()
     constexpr float REACH_METRES = 1.75f, CONE_DEGREES = 45;
     const int32_t bite = m_npc.GetAnimation(NPC_ACTION::CRITTER_BITE);
     ANIM_LAYERED& anim = *m_npc.GetAnim();
+    if (bite < 0)
+        return;
     if (!isBiting(m_npc))
         anim.Play(bite, {.flags = ANIM_PLAY_RESTART, .blendSeconds = 0.1333f});
     const bool isShut = anim.GetFrame() >= ANIM_DB_getLength(bite) / 2;
@@ -56,7 +58,7 @@ bool AI::Stalk(HASHNAME nodes, float seconds, bool isAmbush)
     AI_CLOSE_COMBAT& state = m_closeCombat;
     ANIM& anim = *m_npc.GetAnim();
     const auto play = [&](NPC_ACTION action) {
-        anim.Play(m_npc.GetAnimation(action), {.blendSeconds = 0.1333f});
+        m_npc.PlayAnimation(m_npc.GetAnimation(action), {.blendSeconds = 0.1333f});
     };
     RefreshTarget();
     const VEC3 position = m_npc.GetPosition();

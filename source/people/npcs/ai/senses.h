@@ -36,7 +36,7 @@ struct AI_VISION {
     uint32_t current = 0, previous = 0, ever = 0;  ///< AI_SIGHT
     uint32_t ticket = 0;
     float playerDistance = FLT_MAX;  ///< From eye to eye, squared, whether he sees him or not.
-    HASHNAME nearestNpc;             ///< Whom he sees, as the next one. 0: nobody.
+    HASHNAME nearestNpc;             ///< Of those whom he sees. 0: nobody.
     float npcDistance = FARTHEST;    ///< Squared.
 };
 

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <vector>
 
+#include "base/files/files.h"
 #include "base/ini/ini.h"
 #include "base/maths/random.h"
 #include "developer/dbg.h"
@@ -76,6 +77,8 @@ struct SPEECH_READER : INIFILE_READER {
         const auto row = std::ranges::find_if(
             LOGIC, [=](const auto& its) { return its.category == category && its.situation == situation; });
         logic = row == std::end(LOGIC) ? SPEECH_LOGIC::NONE : static_cast<SPEECH_LOGIC>(row - LOGIC);
+        if (logic == SPEECH_LOGIC::NONE)
+            line->Report("nobody speaks then");
         group = {};
     }
 
@@ -99,10 +102,10 @@ struct SPEECH_READER : INIFILE_READER {
     {
         const char* const name = line->GetKeyword();
         if (line->GetCount() != 2)
-            DEBUG_printf("ERROR: Malformed SPEECH.INI line (name=%s)\n", name);
+            line->Log("ERROR: Malformed SPEECH.INI line (name=%s)", name);
         else if (!sound.SetUpper(line->GetArg(0), line->GetArg(1)))
-            DEBUG_printf("[SPEECH_MANAGER] Warning entry is not valid -> %s = %s, %s\n", name, line->GetArg(0),
-                         line->GetArg(1));
+            line->Log("[SPEECH_MANAGER] Warning entry is not valid -> %s = %s, %s", name, line->GetArg(0),
+                      line->GetArg(1));
     }
 
     /// Null, with a log line, when there is no room for the group.
@@ -141,6 +144,8 @@ void SPEECH_MANAGER::LevelClose()
 void SPEECH_MANAGER::Load(const char* fileName)
 {
     LevelClose();
+    if (!FILE_exists(fileName))
+        return DEBUG_printf("[SPEECH_MANAGER] there is no %s: nobody speaks\n", fileName);
     s_speech = new SPEECH;
     SPEECH_READER reader;
     INIFILE(fileName).Process(reader);

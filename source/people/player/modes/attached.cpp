@@ -26,13 +26,18 @@ void PLAYER::TryBoardVehicle()
 void PLAYER::AttachToVehicle(CCar& vehicle)
 {
     StopAction();
-    StowWeapons();
-    SetMode(PLAYER_MODE::ATTACHED);
     m_ride = {.vehicle = vehicle.GetNameHash()};
-    if (VQ_MODEL* const figure = m_anim.model.GetRenderModel())
-        GAMECONTEXT_removeModel(GAMECONTEXT_WORLD, figure);
+    SetMode(PLAYER_MODE::ATTACHED);
     vehicle.Activate();
     vehicle.GetVehicle().EmptyHook();
+}
+
+/// For SetMode.
+void PLAYER::GetIn()
+{
+    StowWeapons();
+    if (VQ_MODEL* const figure = m_anim.model.GetRenderModel())
+        GAMECONTEXT_removeModel(GAMECONTEXT_WORLD, figure);
 }
 
 void PLAYER::UpdateAttached(float seconds)
@@ -50,7 +55,7 @@ void PLAYER::UpdateAttached(float seconds)
 }
 
 /// For SetMode. He gets out beside the driver's seat or the one next to it, where there is room.
-void PLAYER::DetachFromVehicle()
+void PLAYER::GetOut()
 {
     const CCar* const vehicle = CCar::Find(m_ride.vehicle);
     m_ride = {.hasJustLeft = true};

@@ -12,7 +12,6 @@ void PLAYER::UpdateCoverSpot()
 /// To the wall that the mark shows.
 bool PLAYER::EnterCover()
 {
-    constexpr int32_t WHOLE_BODY = 34;
     const bool isOnFoot = m_mode == PLAYER_MODE::STANDARD || m_mode == PLAYER_MODE::SCRIPTED;
     if (!isOnFoot || IsDead() || IsStriking() || IsMovementLocked())
         return false;
@@ -21,28 +20,37 @@ bool PLAYER::EnterCover()
     UpdateCoverSpot();
     if (!m_cover.HasSpot())
         return false;
-    ResetView();
-    m_hands.ForgetShots();
     SetMode(PLAYER_MODE::COVER);
-    m_anim.StopOverlay(1);
-    m_anim.morphs[0].Start(MORPH_MAP_TABLE::Get(WHOLE_BODY), 0.001f);
-    m_hands.StartMorphMap(MORPH_NOTHING, 0.1f);
-    m_idle.Interrupt();
-    SelectWeaponAnims();
     if (!m_cover.Enter(m_aim.point, m_anims.slots[PLAYER_ANIM_WALK], m_movement.isCrouched))
         LeaveCover();
     return m_mode == PLAYER_MODE::COVER;
 }
 
+/// For SetMode.
+void PLAYER::TurnToCover()
+{
+    constexpr int32_t WHOLE_BODY = 34;
+    ResetView();
+    m_hands.ForgetShots();
+    m_anim.StopOverlay(1);
+    m_anim.morphs[0].Start(MORPH_MAP_TABLE::Get(WHOLE_BODY), 0.001f);
+    m_hands.StartMorphMap(MORPH_NOTHING, 0.1f);
+    m_idle.Interrupt();
+    SelectWeaponAnims();
+}
+
 void PLAYER::LeaveCover()
 {
+    if (m_mode == PLAYER_MODE::COVER)
+        SetMode(PLAYER_MODE::STANDARD);
+}
+
+/// For SetMode.
+void PLAYER::TurnFromCover()
+{
     constexpr float BLEND = 0.2f;
-    if (m_mode != PLAYER_MODE::COVER)
-        return;
-    m_mode = PLAYER_MODE::STANDARD;  // before others ask
     ResetView();
     m_cover.Leave();
-    SetMode(PLAYER_MODE::STANDARD);
     SelectAnimations();
     PlayIdle(BLEND);
     m_hands.StartMorphMap(MORPH_REST, BLEND);

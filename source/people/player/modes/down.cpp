@@ -18,15 +18,11 @@ constexpr float FATAL_SECONDS = 8, QUICK_SECONDS = 0.1f, KNOCKED_SECONDS = 4;
 
 }  // namespace
 
-/// Nobody shoots at him any more, and nothing that he does goes on.
-void PLAYER::FallDown(float seconds)
+/// For SetMode. Nobody shoots at him any more, and nothing that he does goes on.
+void PLAYER::FallDown()
 {
     constexpr float VANISHING = 1;
     AI::AllowShooting(false);
-    if (m_mode == PLAYER_MODE::MOUNTED)
-        SetMode(PLAYER_MODE::STANDARD);
-    if (m_headbutt.isActive)
-        EndHeadbutt();
     slowMotion.End();
     MAIN_screenFadeIn(FADE_HUD, 0, VANISHING);
     if (m_speech != SOUND_NONE)
@@ -40,8 +36,6 @@ void PLAYER::FallDown(float seconds)
     m_anim.StopOverlay(1);
     m_crosshair.isVisible = false;
     m_anim.model.SetVisible(true);
-    SetMode(PLAYER_MODE::DOWN);
-    m_down = {.secondsLeft = seconds};
     m_secondsSincePlaced = 0;
 }
 
@@ -50,7 +44,8 @@ void PLAYER::Die(bool fatal)
     if (!IsDead() || m_mode == PLAYER_MODE::DOWN)
         return;
     const VEC3 velocity = m_velocity;
-    FallDown(fatal ? FATAL_SECONDS : QUICK_SECONDS);
+    SetMode(PLAYER_MODE::DOWN);
+    m_down = {.secondsLeft = fatal ? FATAL_SECONDS : QUICK_SECONDS};
     Cribs::StartDeathAnimation(m_rig, m_anim, fatal ? CLIP::DIE_HERO : CLIP::GUARD);
     m_velocity = velocity;
     if (CAMERA* camera = CAMERAS::GetPlayerCamera())
@@ -71,7 +66,8 @@ void PLAYER::KnockDown()
     constexpr float BLEND = 0.1f, VIEW = 35;
     if (m_mode == PLAYER_MODE::DOWN)
         return;
-    FallDown(KNOCKED_SECONDS);
+    SetMode(PLAYER_MODE::DOWN);
+    m_down = {.secondsLeft = KNOCKED_SECONDS};
     ClearAlert();
     PlayIdle(BLEND);
     SetMoveState(STATE_MOVE_STOP);

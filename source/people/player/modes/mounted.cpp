@@ -8,7 +8,6 @@
 
 namespace {
 
-constexpr int32_t SLOT = 4;
 constexpr uint32_t ALL_SPRINGS = 3, FOR_OFFSET = 2;  ///< Of the view: on its way round the gun the eye must not lag behind.
 
 /// Up and clockwise, on its mount. Degrees.
@@ -37,21 +36,11 @@ void PLAYER::MountGun(FURNITURE& gun)
     m_gun = {.piece = gun.GetNameHash(),
              .weapon = spec->nameHash,
              .held = held ? held->GetSpec().nameHash : HASHNAME(),
-             .aside = PLAYER_SAVE::Describe(*m_arsenal, SLOT),
+             .aside = PLAYER_SAVE::Describe(*m_arsenal, Arsenal::MOUNTED_SLOT),
              .base = place,
              .heading = ANGLE_wrap(MTX_getYaw(&place) * TO_DEGREES),
              .returnPlace = FindPlaceBehind(gun)};
-    StowWeapons();
-    if (!m_movement.isCrouched)
-        ToggleCrouch();
     SetMode(PLAYER_MODE::MOUNTED);
-
-    if (m_gun.aside.isPresent)
-        m_arsenal->Remove(HASHNAME(m_gun.aside.name));
-    m_arsenal->AddWeapon(m_gun.weapon, {.rounds = AMMUNITION::FULL_CLIP}, SLOT);
-    m_arsenal->SelectWeapon(m_gun.weapon, Arsenal::RIGHT);
-    EquipWeapon();
-
     Place({gun.GetPosition().x, gun.GetPosition().y, GetPosition().z});
     SetHeading(m_gun.heading);
     LookOverGun(gun, m_gun.heading);
@@ -59,6 +48,19 @@ void PLAYER::MountGun(FURNITURE& gun)
         camera->SetPlayerOrbit({.azimuth = m_gun.heading + 180, .isAbsolute = true, .isFromHim = true}, m_frameTime);
         camera->source.springsUsed = camera->destination.springsUsed = FOR_OFFSET;
     }
+}
+
+/// For SetMode. He crouches behind it, and it takes the place of what he has in its slot.
+void PLAYER::TakeUpHeavyGun()
+{
+    StowWeapons();
+    if (!m_movement.isCrouched)
+        ToggleCrouch();
+    if (m_gun.aside.isPresent)
+        m_arsenal->Remove(HASHNAME(m_gun.aside.name));
+    m_arsenal->AddWeapon(m_gun.weapon, {.rounds = AMMUNITION::FULL_CLIP}, Arsenal::MOUNTED_SLOT);
+    m_arsenal->SelectWeapon(m_gun.weapon, Arsenal::RIGHT);
+    EquipWeapon();
 }
 
 /// There he leaves it; or where he stands now, if it has a wall at its back.
@@ -111,7 +113,6 @@ void PLAYER::UpdateMounted(float seconds)
 void PLAYER::DismountGun()
 {
     constexpr float LEVEL = 10;
-    m_mode = PLAYER_MODE::STANDARD;  // before others ask
     if (FURNITURE* gun = FindGun())
         gun->SetMatrix(m_gun.base);
     const PLAYER_GUN gun = std::exchange(m_gun, {});
@@ -126,7 +127,7 @@ void PLAYER::DismountGun()
     StowWeapons();
     m_arsenal->Remove(gun.weapon);
     if (gun.aside.isPresent)
-        PLAYER_SAVE::Return(gun.aside, *m_arsenal, SLOT);
+        PLAYER_SAVE::Return(gun.aside, *m_arsenal, Arsenal::MOUNTED_SLOT);
     if (m_movement.isCrouched)
         ToggleCrouch();
     SetRadius(m_radius);

@@ -16,6 +16,8 @@ class NpcTest : public PeopleTest
 protected:
     static constexpr char PLACE[] = "pos = -4 6 0\n";
 
+    NpcTest() { RemovePeople(); }
+
     static const Projectile* GetBullet()
     {
         static const Projectile BULLET = [] {

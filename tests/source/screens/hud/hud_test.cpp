@@ -16,7 +16,8 @@ protected:
             std::istringstream words{std::string(names.objects)};
             for (std::string name; std::string_view(names.layout) == "HUD" && words >> name;)
                 text += "[object 1]\nobjectname = " + name +
-                        "\nwidth = 100\nheight = 20\nobjecttype = " + (IsText(name) ? "TEXT_EX" : "RECTANGLE") + "\n";
+                        "\nwidth = 100\nheight = 20\nobjecttype = " + (IsText(name) ? "TEXT_EX" : "RECTANGLE") + "\n" +
+                        (name == "pairhint" ? "numkeyframes = 1\ntween = 1\n[object 1 KEYFRAME 1]\nframenum = 30\n" : "");
         }
         layout = Load(text);
         hud = std::make_unique<HUD_SCREEN>(*MAIN_getGameUI(), *layout);
@@ -65,7 +66,7 @@ TEST_F(HudTest, BarsShowWhatIsLeft)
             EXPECT_EQ(Get(name).fill.x, fill) << name;
         EXPECT_EQ(Get("armour").IsShown(), bar.value > 0);
     }
-    view.isProtected = true;
+    view.isImmortal = true;
     Show();
     EXPECT_GT(Get("health").fill.x, 0) << "it pulses while nothing can hurt him";
 }
@@ -121,11 +122,15 @@ TEST_F(HudTest, APairIsASignOrTwoPictures)
     for (const auto& [isPaired, hasPicture, shown] : cases) {
         view.weapons[0] = {.name = hasPicture ? "health"_name : "gun"_name, .hasPair = true, .isPaired = isPaired};
         view.current = 0;
+        layout->Advance(10);
         for (int i = 0; i < 12; ++i)
             Show();
         EXPECT_EQ(ListShown({"pairhint", "secondgun"}), shown);
     }
     EXPECT_EQ(Get("pairhint").x, 298);
+    layout->Advance(0.5f);
+    layout->UpdateObjects();
+    EXPECT_FLOAT_EQ(Get("pairhint").colour.a, 0.5f) << "on its way to the first key";
 }
 
 TEST_F(HudTest, TheFirstThingThatCanBeDoneIsSaid)

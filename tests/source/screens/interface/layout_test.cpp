@@ -66,6 +66,26 @@ TEST_F(LayoutTest, SectionsGoOnFromTheOneBefore)
     EXPECT_FALSE(layout->Find<UI_SHAPE>("whole"));
 }
 
+TEST_F(LayoutTest, SlipsAreInTheLogWithTheirLine)
+{
+    const struct { const char *lines, *report; } cases[] = {
+        {"[object 2]\nobjecttype = SHAEP\n", "(9): WARNING: there is no such type"},
+        {"[object 2]\nobjecttype = TEXT_EX\n", "(9): WARNING: a text without a font"},
+        {"[object 1 KEYFRAME 2]\n", "(9): WARNING: there is no object that this key"},
+        {"numkeyframes = 1\n[object 1 KEYFRAME 2]\n[object 1 KEYFRAME 3]\n", "(11): WARNING: there are more keys"},
+        {"[object 1 KEYFRMAE 2]\n", "(9): nothing begins here"},
+        {"cameraframe = squahs\n", "(9): cameraframe is"},
+    };
+    for (const auto& [lines, report] : cases) {
+        clearLog();
+        Load(std::string(BOX) + lines);
+        EXPECT_THAT(log(), HasSubstr(report));
+    }
+    clearLog();
+    Load("[object 1]\nobjecttype = OBJECT\n[object 1 TIMELINE 3]\n[anything]\nunknown = 5\n");
+    EXPECT_EQ(log(), "") << "this is legal";
+}
+
 TEST_F(LayoutTest, ObjectsFollowTheirKeys)
 {
     const auto layout =

@@ -250,6 +250,10 @@ TEST_F(MenuTest, AnEmptyMenuHasNothingToChoose)
     menu.Update(1);
     menu.ResetCurrent();
     EXPECT_EQ(menu.GetCurrent(), nullptr);
+    KEYBOARD_EVENT event = {KEY_ENTER, 0};
+    INPUT_messageHandler(KEYBOARD_DOWN, &event);
+    CONTROL_update();
+    EXPECT_FALSE(menu.IsAccepted());
 }
 
 namespace {

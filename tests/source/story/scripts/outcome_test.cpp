@@ -70,6 +70,8 @@ TEST_F(OutcomeTest, LinesAreTakenOrRefused)
         {"player", "", UNKNOWN},
         {"player pause", "", ""},
         {"sound GLOBAL_EFFECTS CLICK", "", ""},
+        {"sound GLOBAL_EFFECTS CLIKC", "", "no such sound"},
+        {"car van course lopoed", "", "ends as without its last word"},
         {"sound GLOBAL_EFFECTS CLICK 1 2", NO_DATA, UNKNOWN},
         {"sound GLOBAL_EFFECTS CLICK 1 2 3", "", ""},
         {"hud on", "", ""},
@@ -111,7 +113,7 @@ TEST_F(OutcomeTest, WhatIsNotThereIsTold)
     for (const char* const line :
          {"portal gaet open", "trigger nosuch on", "timer nosuch on", "objective nosuch on", "monstergen nosuch on",
           "soundentity nosuch on", "projector nosuch on", "warbubble nosuch active on", "car nosuch route",
-          "furniture nosuch delete", "npc nobody spawn", "npcgroup nobody spawn", "fog hase distance 1 2",
+          "furniture nosuch delete", "npc nobody spawn", "npcgroup nobody spawn", "fog hase distance 1 2", "fog cellar cells hlal", "fog cellar screenfog msit", "player lookat npc nobody",
           "audioswap front nowhere"}) {
         clearLog();
         OUTCOME_LIST* const list = Add(line, {line});

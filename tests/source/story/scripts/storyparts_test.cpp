@@ -61,7 +61,7 @@ protected:
                                          "[objective half]\ntype = player killrackfull\n"
                                          "[objective raging]\ntype = player killrackhalf\n"
                                          "[objective always]\ntype = external_1 x\n"
-                                         "[objective mistyped]\nresult = 1\ntype = kill men\n"
+                                         "[objecctive x]\n[objective mistyped]\nresult = 1\ntype = kill men\n"
                                          "[objective both]\ntype = trigger a trigger b\n"
                                          "[objective either]\ntype = trigger a trigger b\nany_type = on\n"
                                          "[objective missing]\ntype = trigger nowhere kills nobody vehicle_finish none\n"
@@ -122,6 +122,8 @@ TEST_F(StoryPartsTest, ObjectivesKnowWhatHappened)
     }
     EXPECT_TRUE(holds("always")) << "more may stand behind the word";
     EXPECT_FALSE(holds("mistyped"));
+    for (const char* const slip : {"'objecctive x'", "stylee RESULT", "Unkown objective type kill"})
+        EXPECT_THAT(log(), testing::HasSubstr(slip));
     EXPECT_TRUE(holds("missing")) << "who was never there is done with";
     EXPECT_FALSE(holds("never")) << "but what was never there is not destroyed";
 }

@@ -164,6 +164,17 @@ TEST_F(FurnitureTest, FallsComesToRestAndSleeps)
     EXPECT_NEAR(VEC3_length(&up), 0.5f, 0.001f);
 }
 
+TEST_F(FurnitureTest, SleepsOnWhatIsFastened)
+{
+    FURNITURE_DEF::FindByName("barrel")->simulateOnDamage = 30;
+    const FURNITURE& lower = Put("lower", "barrel", {0, 3, 0});
+    FURNITURE& upper = Put("upper", "crate", {0, 3, FURNITURE_MODEL::FindByName("barrel")->centreOfGravity.z * 2 + 0.1f});
+    upper.Activate();
+    Step(4);
+    EXPECT_FALSE(upper.IsAwake() || lower.IsAwake());
+    EXPECT_GT(upper.GetPosition().z, 0.3f);
+}
+
 TEST_F(FurnitureTest, ShotsPushItAway)
 {
     const FURNITURE& crate = Put("c", "crate", {2, 4, 0});

@@ -11,9 +11,7 @@ using SlipsTest = WholeGameTest;
 TEST_F(SlipsTest, AreToldAndLeftOut)
 {
     std::vector<BUILD_FILE> files;
-    const char* const rooms = writeFile(
-        "rooms.level", "textures $(VQ)\ncell room 0 0 0 9 9 3\nbottom white\npiece box crate 1 1 0 0\n");
-    ASSERT_TRUE(BUILD_level(rooms, files));
+    ASSERT_TRUE(BUILD_level(writeFile("rooms.level", "textures $(VQ)\ncell room 0 0 0 9 9 3\nbottom white\n"), files));
     for (const BUILD_FILE& file : files)
         writeFile("slips/" + file.name, file.data);
     std::string setup = "[furniture bxo]\ntransform = rz 5\n[furniture box]\ntransfrom = rz 5\n";
@@ -21,7 +19,8 @@ TEST_F(SlipsTest, AreToldAndLeftOut)
         setup += "[projector beam" + std::to_string(i) + "]\nenabel = 1\n";
     writeFile("slips/audio.ini", "[default]\nreverb = hall\n[room room]\nreverb = hall\n[default]\nreverp = hall\n");
     writeFile("slips/entities.ini", "[sound wind]\nbank = STREAMS\nsound_name = FIRE\ncell1 = romo\n"
-                                    "[furniture far]\nrefname = crate\npos = 99 0 0\n");
+                                    "[furniture far]\nrefname = crate\npos = 99 0 0\n"
+                                    "[furniture box]\nrefname = crate\npos = 1 1 0\n");
     const std::string ini = writeFile("slips/setup.ini", "[folders]\n" + setup);
 
     expectAssert("unknown section 'room'");
@@ -31,7 +30,7 @@ TEST_F(SlipsTest, AreToldAndLeftOut)
          {"setup.ini (2): there is no such furniture", "setup.ini (5): there is no such word here",
           "setup.ini (6): no room has a light of that name", "setup.ini (7): there is no such word here",
           "setup.ini (26): this projector is left out", "audio.ini (6): there is no such word here",
-          "The 1. cell of 'wind'", "'far' stands outside of all rooms"})
+          "entities.ini (4): there is no such cell", "'far' stands outside of all rooms"})
         EXPECT_THAT(log(), testing::HasSubstr(told));
 }
 

@@ -44,7 +44,7 @@ TEST_F(DamagedRigTest, AnyValuesAreSafe)
                              BODY_TEXT{.name = "B", .parent = "A"}.text() + hingeText("C", "A", "1 0 0", "A", "B") +
                              universalText("D", "B", "0 0 0", "B", "World");
     const std::vector<std::string> values = {"-1",    "0", "20", "2147483648", "-9e99",
-                                             "World", "A", "D",  "\"\"",       "[body]"};
+                                             "World", "A", "D",  "\"\"",       "[body]", ""};
     std::mt19937 random(1);
     MTX bones[RIG_BONES] = {};
     for (int i = 0; i < 400; ++i) {

@@ -24,9 +24,11 @@ AI_STATE_CONFIG AI_STATE_ANIM::ReadConfig(INIFILE_LINE_DATA* line)
         const uint32_t flag = words.FindFlag(KEYWORDS);
         const int32_t clip = flag ? -1 : words.FindClip(word);
         its.flags |= flag;
-        if (clip >= 0 && its.count == MAXIMUM)
+        if (clip >= 0 && its.count == MAXIMUM) {
             words.Report("there are more than 8 clips");
-        else if (clip >= 0)
+            break;
+        }
+        if (clip >= 0)
             its.clips[its.count++] = clip;
     }
     return AI_STATE_CONFIG::Make(its);

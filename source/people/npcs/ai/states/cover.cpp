@@ -87,7 +87,9 @@ bool AI_STATE_COVER::BeginFrame(float seconds)
     if (brain.isBusy)
         return false;
     m_seconds += seconds;
-    m_idleSeconds = brain.target.IsSeen() && AI::IsShootingAllowed() ? m_idleSeconds + seconds : 0;
+    const bool couldFire =
+        brain.target.IsSeen() && AI::IsShootingAllowed() && m_npc.GetArsenal().GetCurrentGun(Arsenal::RIGHT);
+    m_idleSeconds = couldFire ? m_idleSeconds + seconds : 0;
     if (brain.NeedsTargetRefresh(m_recheck, seconds))
         brain.RefreshTarget();
     return true;

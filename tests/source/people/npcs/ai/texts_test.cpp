@@ -53,13 +53,14 @@ TEST_F(AiFileTest, BadLinesAreReportedAndLeftOut)
 {
     const AI_FILE& file = Load("[init]\nsight 20\nhealth\nhearing 5\n",
                                "[state_anim]\nstate event_x state_die\nstate event_force state_y\nstate event_force\n"
-                               "state event_force state_patrol r moveanim\nstate event_arrived state_patrol r anim 9\n",
+                               "state event_force state_patrol r moveanim\nstate event_arrived state_patrol r anim 9\n"
+                               "stat event_force state_die\n",
                                nullptr);
     EXPECT_EQ(file.init.sightDistance, 0);
     EXPECT_EQ(file.init.hearing, 5);
     EXPECT_EQ(file.transitions.size(), 2);
     for (const char* text : {"Unknown event 'event_x'", "Unknown state 'state_y'", "settings.ini (2)", "logic.ini (4)",
-                             "moveanim needs a value", "anim takes a number from 1 to 5"})
+                             "moveanim needs a value", "anim takes a number from 1 to 5", "logic.ini (7)"})
         EXPECT_THAT(log(), HasSubstr(text));
 }
 
@@ -158,7 +159,7 @@ TEST_F(SpeechTest, BadLinesKeepTheirPlaces)
         text += "group" + std::to_string(i) + " GLOBAL_EFFECTS COUGH1\n";
     SPEECH_MANAGER::Load(writeFile("speech.ini", text));
     for (const char* fault :
-         {"Malformed SPEECH.INI line (name=watch)", "Warning entry is not valid -> watch = NOBANK, CLICK",
+         {"speech.ini (1): nobody speaks then", "Malformed SPEECH.INI line (name=watch)", "Warning entry is not valid -> watch = NOBANK, CLICK",
           "Too many groups in SPEECH.INI (current limit=8)"})
         EXPECT_THAT(log(), HasSubstr(fault));
     EXPECT_EQ(Say("group8"), "-");

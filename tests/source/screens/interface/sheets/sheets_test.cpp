@@ -109,6 +109,7 @@ constexpr HUD_STATE HUD_STATES[] = {
          view.weaponInReach = {.name = "sniper"_name, .nameText = 293};
          view.tookRounds = true;
      }},
+    {"pair", [](HUD_VIEW& view) { view.tookSecondGun = true; }},
     {"medicine", [](HUD_VIEW& view) { view.pickupKind = 4; }},
     {"clock", [](HUD_VIEW& view) { view.pickupKind = 7; }},
     {"scope", [](HUD_VIEW& view) { view.isScopeShown = true; }},
