@@ -33,6 +33,8 @@ void debugCommand(INIFILE_LINE_DATA* line)
         setTextColour(line);
     } else if (word == "memdump"_name && line->GetCount()) {
         MEM_dumpCsv(line->GetString(0), nullptr, true);
+    } else if (!line->IsEmpty() && word != "memtrack"_name) {
+        line->ReportUnknown();
     }
 }
 
