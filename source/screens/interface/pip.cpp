@@ -203,17 +203,16 @@ namespace {
 
 void runCommand(INIFILE_LINE_DATA* line)
 {
+    const HASHNAME word(line->GetKeyword());
     if (GAMECONSOLE_isUsageWanted(line)) {
         CONSOLE_printf(" pip debug = [bool] Displays information about the active pip.\n");
         CONSOLE_printf(" pip step = [bool]  Single step keyframes, continue by pressing the '+' key.\n");
         CONSOLE_printf("Useage:\n");
-        return;
-    }
-    const HASHNAME word(line->GetKeyword());
-    if (word != "debug"_name && word != "step"_name)
+    } else if (word != "debug"_name && word != "step"_name) {
         line->ReportUnknown();
-    else if (line->HasValues(1))
+    } else if (line->HasValues(1)) {
         (word == "debug"_name ? s_pip.showsDebug : s_pip.isStepped) = line->GetBool(0);
+    }
 }
 
 }  // namespace

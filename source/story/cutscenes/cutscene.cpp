@@ -174,7 +174,7 @@ void runConsoleLine(INIFILE_LINE_DATA* line)
     if (!line->HasValues(1))
         return;
     if (!LEVEL::FindFile("cutscene", line->GetString(0), ".ini", path))
-        return line->Report("the level has no such cut scene");
+        return line->Log("the level has no cut scene '%s'", line->GetString(0));
     CutScene* scene = CutSceneManager::Find(getName(path));
     if (scene)
         scene->Read(path);  // it may have changed
