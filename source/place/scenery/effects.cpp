@@ -7,6 +7,7 @@
 #include <utility>
 #include <vector>
 
+#include "base/debug/reading.h"
 #include "base/files/files.h"
 #include "base/ini/ini.h"
 #include "base/memory/pools.h"
@@ -183,8 +184,10 @@ PARTICLE_EFFECT* PARTICLESYS::GetEffectReference(const char* path, int32_t copie
     if (known != s_effects->loaded.end())
         return known->get();
     PARTICLE_EFFECT* const effect = LoadEffectFile(path, path, copies);
-    if (!effect && !QVN_EDITOR::IsActive())
+    if (!effect && !QVN_EDITOR::IsActive()) {
+        DEBUG_printReading();
         DEBUG_printf("PARTICLESYS::GetEffectReference(), can't find effect file '%s'\n", path);
+    }
     return effect;
 }
 

@@ -1,8 +1,8 @@
 #include "furniture/motion.h"
 
+#include <algorithm>
 #include <cmath>
 
-#include "base/debug/debug.h"
 #include "base/ini/ini.h"
 #include "base/maths/angles.h"
 #include "base/strings/strings.h"
@@ -38,14 +38,11 @@ void PROC_MOTION::SetBaseMatrix(const MTX* base)
 
 void PROC_MOTION::ReadChannel(const INIFILE_LINE_DATA& line, uint32_t item)
 {
-    const char* word = line.GetArg(item);
-    uint32_t number = 0;
-    while (word && number < CHANNELS && !STRING_isSame(word, WORDS[number]))
-        ++number;
-    if (number == CHANNELS) {
-        DEBUG_printf("A movement is one of rx, ry, rz, tx, ty and tz, and not '%s'\n", word);
-        return;
-    }
+    const char* const word = line.GetArg(item);
+    const auto isWord = [&](const char* known) { return word && STRING_isSame(word, known); };
+    const auto number = static_cast<size_t>(std::ranges::find_if(WORDS, isWord) - WORDS);
+    if (number == CHANNELS)
+        return line.Report("a movement is one of rx, ry, rz, tx, ty and tz");
     const auto read = [&](uint32_t place) {
         const char* text = line.GetArg(item + place);
         return text ? static_cast<float>(INIFILE_readNumber(text)) : 0;

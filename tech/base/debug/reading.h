@@ -21,3 +21,5 @@ public:
 private:
     const DEBUG_PLACE m_outer;
 };
+
+void DEBUG_printReading();  ///< Before a log line about a name that a file may have misspelt.
