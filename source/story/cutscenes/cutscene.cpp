@@ -167,9 +167,14 @@ HASHNAME getName(const char* file)
 void runConsoleLine(INIFILE_LINE_DATA* line)
 {
     char path[FILE_MAX_FILENAME];
-    if (HASHNAME(line->GetKeyword()) != "start"_name || line->GetCount() < 1 ||
-        !LEVEL::FindFile("cutscene", line->GetString(0), ".ini", path))
+    if (GAMECONSOLE_isUsageWanted(line))
         return;
+    if (HASHNAME(line->GetKeyword()) != "start"_name)
+        return line->ReportUnknown();
+    if (!line->HasValues(1))
+        return;
+    if (!LEVEL::FindFile("cutscene", line->GetString(0), ".ini", path))
+        return line->Log("the level has no cut scene '%s'", line->GetString(0));
     CutScene* scene = CutSceneManager::Find(getName(path));
     if (scene)
         scene->Read(path);  // it may have changed
