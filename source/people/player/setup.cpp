@@ -236,7 +236,7 @@ void PLAYER::RunCommand(INIFILE_LINE_DATA* line)
         {"grenades", "grenade"}, {"pipebombs", "pipebomb"}, {"molotovs", "molotov"}};
     for (const auto& [name, weapon] : THROWN)
         if (const WeaponSpec* spec = word == name ? Armoury::FindWeaponSpec(weapon) : nullptr)
-            player->AddThrown(*spec, 200);
+            return player->AddThrown(*spec, 200);
     if (word == "#"_name) {
         CONSOLE_printf("%s\n", player->health.IsImmortal() ? "Immortal" : "Mortal");
         CONSOLE_printf("%s\n", player->m_arsenal->HasInfiniteAmmo() ? "InfiniteAmmo" : "FiniteAmmo");
@@ -248,8 +248,8 @@ void PLAYER::RunCommand(INIFILE_LINE_DATA* line)
         player->GiveWeapon(line->GetString(0));
     } else if (word == "collision_radius"_name && line->GetCount()) {
         player->SetRadius(line->GetFloat(0));  // until he leaves a mounted gun
-    } else if (line->GetCount()) {
-        player->SetVariable(word, line->GetFloat(0));
+    } else if (line->GetCount() == 0 || !player->SetVariable(word, line->GetFloat(0))) {
+        line->ReportUnknown();
     }
 }
 
