@@ -289,6 +289,9 @@ TEST_F(FightingTest, StaysZoomedWhileHeLoads)
     EXPECT_LT(narrow, wide);
     EXPECT_TRUE(isUp());
     GetGun().RoundsRemaining = 1;
+    Tap(RELOAD);
+    Step(3);
+    EXPECT_EQ(GetGun().RoundsRemaining, 1) << "not while he looks along it";
     Tap(ATTACK);
     Step(0.5f);
     Tap(ATTACK);
