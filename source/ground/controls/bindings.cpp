@@ -174,7 +174,6 @@ void CONTROL_readFile(const char* file, CONTROL_RECORD& record)
 {
     if (!FILE_exists(file)) {
         DEBUG_printf("CONTROL_mainOpen: Cannot load .INI file\n");
-        DEBUG_require(false, "inifile");
         return;
     }
     CONTROL_READER reader(record);

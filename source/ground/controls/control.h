@@ -87,6 +87,6 @@ void CONTROL_toggleInvertY();
 
 const char16_t* CONTROL_bindingToText(const CONTROL_BINDING& binding);  ///< Until the next call.
 
-VQ_Texture* CONTROL_getCrosshairTexture();  ///< While a level is open, as the next one.
+VQ_Texture* CONTROL_getCrosshairTexture();  ///< While a level is open.
 void CONTROL_enableCursor(bool on);  ///< The menus' pointer.
 void CONTROL_drawCursor();           ///< In a frame that shows it.

@@ -1,4 +1,4 @@
-// Where he aims, and how his body follows: first the torso, then the legs.
+// Where the player aims, and how his body follows: first the torso, then the legs.
 #include "animation/clips.h"
 #include "player/player.h"
 
@@ -68,14 +68,22 @@ void PLAYER::UpdateTorsoTurn(float offset)
     m_aim.torso = approach(m_aim.torso, offset, std::max(distance / FAR, 1.0f) * RATE * m_frameTime);
 }
 
+/// Behind a long gun his trunk bends; with anything else only his arms rise and sink.
 void PLAYER::UpdateSpineAim(float pitch)
 {
     constexpr float STEEPEST = 45, WITH_BLADE = 20, RISE = 480, FALL = 120;
     const bool hasBlade = m_arsenal->GetCurrentWeaponType(Arsenal::RIGHT) == WeaponSpec::Melee;
     const float target = hasBlade ? std::clamp(pitch, -WITH_BLADE, 0.0f) : std::clamp(pitch, -STEEPEST, STEEPEST);
     m_aim.bend = approach(m_aim.bend, target, (target == 0 ? FALL : RISE) * m_frameTime);
-    const float twist = m_aim.torso * TO_RADIANS, bend = m_zoom.IsOn() ? m_aim.bend / 2 : m_aim.bend;
-    m_spine.SetAim(-bend * std::cos(twist), bend * std::sin(twist));
+    const float twist = m_aim.torso * TO_RADIANS, share = m_zoom.IsOn() ? 0.5f : 1;
+    const float aboutX = -m_aim.bend * std::cos(twist), aboutY = m_aim.bend * std::sin(twist);
+    if (m_arsenal->GetCurrentHold(Arsenal::RIGHT) == HOLD_BOTH_HANDED) {
+        m_spine.SetAim(aboutX * share, aboutY * share);
+        m_spine.SetArmAim(0, 0, false);
+    } else {
+        m_spine.SetAim(0, 0);
+        m_spine.SetArmAim(aboutX, aboutY, m_arsenal->GetCurrentWeapon(Arsenal::LEFT));
+    }
 }
 
 // ---- Legs -----------------------------------------------------------------------------------------------------------

@@ -1,4 +1,4 @@
-// Which animations fit what he holds, how he stands and where.
+// Which animations fit what the player holds, how he stands and where.
 #include <algorithm>
 
 #include "animation/clips.h"

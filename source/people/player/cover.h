@@ -1,5 +1,5 @@
-/// With his back to a wall he slides along it, and rises or leans out to aim. This moves his figure and knows the wall; the
-/// rest of him says what he wants, and asks what he may do.
+/// With his back to a wall the player slides along it, and rises or leans out to aim. This moves his figure and knows the
+/// wall; the rest of him says what he wants, and asks what he may do.
 ///
 ///     cover.UpdateSpot(aim, seconds);               // each frame on foot: where would he stand?
 ///     if (cover.HasSpot() && cover.Enter(aim, walk)) ...

@@ -1,4 +1,4 @@
-// Doors beside him: a short press of the action pushes one open, a long one kicks it in.
+// Doors beside the player: a short press of the action pushes one open, a long one kicks it in.
 #include "animation/clips.h"
 #include "developer/constants.h"
 #include "player/player.h"

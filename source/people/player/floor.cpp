@@ -1,4 +1,4 @@
-// The ground under his feet, and falls.
+// The ground under the player's feet, and falls.
 #include <algorithm>
 #include <cmath>
 

@@ -119,6 +119,10 @@ void PLAYER_HANDS::StartNextPhase()
 void PLAYER_HANDS::Advance()
 {
     const float used = m_phase == REST ? m_seconds : std::min(m_seconds, m_secondsLeft);
+    if (IsWindingUp()) {
+        m_seconds = 0;
+        return;
+    }
     m_seconds -= used;
     m_secondsUntilShot -= used;
     if (m_phase == REST)
@@ -307,9 +311,14 @@ void PLAYER_HANDS::Lower()
 
 float PLAYER_HANDS::GetKick() const
 {
-    constexpr float FELT = 0.3f, DEGREES = 0.1f;
     const GunWeapon* const gun = GetGun();
-    return gun && m_recoil > FELT ? gun->GetSpec().recoil * m_recoil * DEGREES * (gun->isPaired ? 2 : 1) : 0;
+    return gun ? gun->GetSpec().recoil * m_recoil * (gun->isPaired ? 2 : 1) : 0;
+}
+
+float PLAYER_HANDS::GetViewKick() const
+{
+    constexpr float FELT = 0.3f, DEGREES = 0.1f;
+    return m_recoil > FELT ? GetKick() * DEGREES : 0;
 }
 
 // ---- Loading --------------------------------------------------------------------------------------------------------

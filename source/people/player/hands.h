@@ -21,6 +21,7 @@ public:
         bool isOnHisWay = false;  ///< To a wall.
         bool isHeldUp = false;    ///< He looks along what he holds.
         bool isZoomed = false, stepsBack = false;
+        bool windsUp = false;  ///< For a throw: his arm waits where it would let go.
         float torso = 0;  ///< How far it is turned to his right, in degrees.
     };
     enum DUE { NOTHING, SHOT, SECOND_SHOT, TAKES_THROWN, SWINGS, LETS_GO, HAS_THROWN };
@@ -65,7 +66,8 @@ public:
     bool HasFired() const { return m_hasFired; }  ///< The gun that they hold.
     int32_t CountMissingRounds() const;            ///< How many more it can take, and he has.
     float GetRecoil() const { return m_recoil; }   ///< From sustained fire.
-    float GetKick() const;                         ///< How far that turns the view up, and as far to the right. Degrees.
+    float GetKick() const;                         ///< What that does to him behind a heavy gun,
+    float GetViewKick() const;                     ///< and how far it turns the view up, and as far to the right. Degrees.
     int32_t GetShots() const { return m_shots; }
 
     // ---- Clips: weaponclips.cpp ----
@@ -105,7 +107,8 @@ private:
     void LoadGun();
     void UpdateLoading();
     void EndLoading();
-    DUE UpdateThrow();  // throwing.cpp
+    bool IsWindingUp() const;  // throwing.cpp
+    DUE UpdateThrow();
 
     ANIM_LAYERED& m_figure;
     Arsenal& m_arsenal;

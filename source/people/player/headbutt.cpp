@@ -143,7 +143,7 @@ void PLAYER::HeadbuttImpact()
         PARTICLESYS::Create(BULLET::GetBloodEffect(0), {.position = point, .direction = direction});
 }
 
-/// He may move again, while the view still widens.
+/// Not of a blow, as the name would have it: the player may move again, while the view still widens.
 void PLAYER::EndMelee()
 {
     m_headbutt.holdsHim = false;

@@ -1,4 +1,4 @@
-// Where his head turns: to what a script names, or by itself to people who are near.
+// Where the player's head turns: to what a script names, or by itself to people who are near.
 #include <algorithm>
 
 #include "cameras/camera.h"

@@ -19,7 +19,7 @@ void PLAYER_HEALTH::Update(float seconds, float secondsSincePlaced)
 
 bool PLAYER_HEALTH::AddHealth(float amount)
 {
-    if (m_health >= g_constants.health.healthInitial)
+    if (!IsRoomForHealth(0))
         return false;
     SetHealth(m_health + amount);
     return true;
@@ -42,7 +42,7 @@ float PLAYER_HEALTH::GetHealthFraction() const
 
 bool PLAYER_HEALTH::AddArmour(float amount)
 {
-    if (m_armour >= g_constants.health.armourInitial)
+    if (!IsRoomForArmour(0))
         return false;
     SetArmour(m_armour + amount);
     return true;

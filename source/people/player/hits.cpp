@@ -1,4 +1,4 @@
-// What hits him, and how alert he is.
+// What hits the player, and how alert he is.
 #include <algorithm>
 
 #include "animation/anim.h"

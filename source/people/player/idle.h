@@ -1,4 +1,4 @@
-/// Standing about. When nothing has happened for two seconds, he does something with his hands now and then.
+/// Standing about. When nothing has happened for two seconds, the player does something with his hands now and then.
 #pragma once
 #include <optional>
 #include <utility>

@@ -1,4 +1,4 @@
-// The look step: the view turns about him, and the crosshair with it. It runs behind all that moves in a frame.
+// The look step: the view turns about the player, and the crosshair with it. It runs behind all that moves in a frame.
 #include <algorithm>
 #include <utility>
 
@@ -25,7 +25,7 @@ void PLAYER::UpdateLookStep(float seconds)
     if (!camera || camera->GetControl() != CAMERA_CONTROL::NORMAL || !m_look.isEnabled)
         return;
     LOOK_STEP look = camera->IsActive() ? ReadLook(seconds) : LOOK_STEP{};  // a cut scene may have another one
-    const float kick = m_hands.GetKick(), rise = kick - std::exchange(m_look.kick, kick);
+    const float kick = m_hands.GetViewKick(), rise = kick - std::exchange(m_look.kick, kick);
     look.x += rise;
     look.y -= rise;
     camera->SetPlayerOrbit(LimitLook(look), seconds);
@@ -69,7 +69,9 @@ PLAYER::LOOK_STEP PLAYER::ReadLook(float seconds)
         if (!isMouse)
             look = {std::clamp(look.x, -1.0f, 1.0f), std::clamp(look.y, -1.0f, 1.0f)};
     }
-    const VEC3 drift = DriftThroughScope(seconds);
+    const VEC3 drift = DriftThroughScope(isMouse ? LOOK_STEP{} : look, seconds);
+    if (m_zoom.IsScopeShown() && !isMouse)
+        look = {};
     m_crosshair.ApplyAimResponse(input, &look.x, &look.y, seconds);
     m_crosshair.TuningDisplay();
     // Behind the stick's curve: before it, a light touch would fall into its dead zone.
@@ -79,16 +81,18 @@ PLAYER::LOOK_STEP PLAYER::ReadLook(float seconds)
     return {look.x * slower + drift.x, look.y * slower + drift.y};
 }
 
-/// Through a scope the movement controls turn the view, too, slowly and softly. In degrees.
-VEC3 PLAYER::DriftThroughScope(float seconds)
+/// Through a scope the movement controls turn the view, too, and all of them slowly and softly. Only a mouse does it at
+/// once. In degrees.
+VEC3 PLAYER::DriftThroughScope(const LOOK_STEP& look, float seconds)
 {
-    constexpr float SPRING = 6, FASTEST = 13;
+    constexpr float SPRING = 6, PACE = 60 * 0.22f;
     VEC3& drift = m_look.drift;
-    const PLAYER_STICK stick = m_zoom.IsScopeShown() ? ReadStick() : PLAYER_STICK{};
-    drift = m_zoom.IsScopeShown() ? VEC3{CAMERA_spring(drift.x, stick.x, stick.x, SPRING, SPRING, seconds),
-                                         CAMERA_spring(drift.y, stick.y, stick.y, SPRING, SPRING, seconds), 0}
-                                  : VEC3{};
-    return drift * (FASTEST * seconds);
+    if (!m_zoom.IsScopeShown())
+        return drift = {};
+    const PLAYER_STICK stick = ReadStick();
+    const float x = stick.x + look.x, y = stick.y + look.y;
+    drift = {CAMERA_spring(drift.x, x, x, SPRING, SPRING, seconds), CAMERA_spring(drift.y, y, y, SPRING, SPRING, seconds), 0};
+    return drift * (PACE * seconds);
 }
 
 /// Through a scope, behind a mounted gun, or with the eye in his head he is not in the picture, nor is what he holds.

@@ -179,9 +179,11 @@ void PLAYER::LandBlow(CELLENTITY& entity, const VEC3& point)
     }
 }
 
+/// Who doesn't expect it falls at once; who fights can take some blows.
 void PLAYER::StrikePerson(NPC& npc, const VEC3& point)
 {
-    constexpr float HOSTILE = 20;
+    constexpr float UNAWARE = 20;
+    const bool isStealthy = npc.IsHostile() && !npc.stance.isFighting;
     const MeleeSpec* const blade = GetBlade();
     const VEC3 position = GetPosition(), way = position - npc.GetPosition();
     const float damage = blade ? blade->damageNpc : g_constants.health.combatDamageNpc;
@@ -190,12 +192,12 @@ void PLAYER::StrikePerson(NPC& npc, const VEC3& point)
     else
         AUDIO_playEntitySound(this, "GLOBAL_EFFECTS", "PUNCH");
     m_melee.Land();
-    npc.ApplyMeleeHit({.damage = npc.IsHostile() ? damage * HOSTILE : damage,
+    npc.ApplyMeleeHit({.damage = isStealthy ? damage * UNAWARE : damage,
                        .heading = ANGLE_headingFromVector(way.x, way.y),
                        .point = point,
                        .attacker = position,
                        .isArmed = blade != nullptr,
-                       .isStealthy = npc.IsHostile()});
+                       .isStealthy = isStealthy});
 }
 
 void PLAYER::StrikeFurniture(FURNITURE& piece)

@@ -1,4 +1,4 @@
-// What lies about: boxes with ammunition, bandages and vests are taken as he passes, weapons when he has room for them,
+// What lies about: boxes with ammunition, bandages and vests are taken as the player passes, weapons when he has room for them,
 // or in exchange for the one in his hand.
 #include <algorithm>
 #include <cmath>
@@ -202,8 +202,6 @@ void PLAYER::PickUpWeapon(FURNITURE& item)
             MountGun(item);
         return;
     }
-    if (IsStriking())
-        return;
     prompts.weaponInReach = spec->nameHash;
     if (isTooSpecial(*spec))
         return;

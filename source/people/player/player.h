@@ -126,7 +126,7 @@ public:
     void ReleaseScript(uint32_t claim);  ///< The last one gives him the mode back that he had.
     void ClearScript();    ///< Ends what he is doing for a script.
     uint32_t GetScriptNumber() const { return m_script.number; }  ///< Each action has another one.
-    /// Who still does something else for a script ignores the next three.
+    /// Who still does something else for a script ignores an order to walk, run or turn.
     void ScriptWalkTo(const VEC3& target);
     void ScriptRunTo(const VEC3& target);
     void ScriptTurnTo(const VEC3& target, bool atOnce);
@@ -212,7 +212,8 @@ private:
     void ChooseCharacter(const char* name);  ///< BuildModel makes him, once the level's file is read.
     void BuildModel();
     void AddWeapon(INIFILE_LINE_DATA* line);
-    void StartWithWeapon(int32_t slot);
+    void AddThrown(const WeaponSpec& spec, int32_t count);
+    void StartWithWeapon(INIFILE_LINE_DATA* line);
     void GiveAllWeapons();
     void ForbidShooting();
     void SetWaterLevel(float height);
@@ -220,6 +221,7 @@ private:
     bool SetVariable(HASHNAME name, float value);
     void SetRadius(float radius);
     static void RunCommand(INIFILE_LINE_DATA* line);
+    void GiveWeapon(HASHNAME name);
 
     // ---- shine.cpp ----
     void UpdateFlash(float seconds);
@@ -381,6 +383,7 @@ private:
     void TryBoardVehicle();
     void GetIn();
     void UpdateAttached(float seconds);
+    bool FindExit(VEC3* place) const;
     void GetOut();
 
     // ---- modes/down.cpp, modes/scripted.cpp, modes/mounted.cpp ----
@@ -407,7 +410,7 @@ private:
     struct LOOK_STEP { float x, y; };  ///< Degrees to the right and down.
     CAMERA_TURN LimitLook(const LOOK_STEP& look) const;
     LOOK_STEP ReadLook(float seconds);
-    VEC3 DriftThroughScope(float seconds);
+    VEC3 DriftThroughScope(const LOOK_STEP& look, float seconds);
     void ShowFigure(const CAMERA& camera);
     CROSSHAIR_LOOK ChooseCrosshair() const;
     VEC3 GetWeaponPoint() const;

@@ -9,7 +9,7 @@ struct PLAYER_SAVE {
         uint32_t isPresent;  ///< Else the rest means nothing.
         uint32_t hasPair;    ///< Guns: the second one is there too,
         uint32_t isPaired;   ///< and in the other hand.
-        uint32_t name;       ///< Hash of its specification's name.
+        uint32_t name;       ///< Hash of its name in the armoury.
         int32_t spareRounds;
         int32_t rounds;  ///< In a gun's clip. Of thrown weapons, how many there are.
     };

@@ -43,6 +43,7 @@ struct PLAYER_MOVEMENT {
     float relativeHeading = 0; ///< His own, seen from there: 0 away from the camera.
     float lean = 0, leanReference = 0, leanHeading = 0;
     bool isCrouched = false;
+    bool beganCrouched = false;  ///< And has not been told otherwise: he stays so without the key.
 };
 
 struct PLAYER_DOORS {
@@ -113,7 +114,7 @@ struct PLAYER_LOOK {
     NPC_LOOK wanted = {};   ///< Where a script turns his head.
     bool seesPeople = true;
     float kick = 0;  ///< Degrees by which a gun has turned the view up, and as far to the right.
-    VEC3 drift = {};  ///< How far the movement controls turn the view through a scope: -1 to 1.
+    VEC3 drift = {};  ///< How far the controls turn the view through a scope: -1 to 1 for each that is pushed.
 };
 
 /// He glows.

@@ -59,7 +59,7 @@ void PLAYER_READER::OnLine(INIFILE_LINE_DATA* line)
         {"angle",        1, [](PLAYER& player, LINE* from) { player.SetHeading(from->GetFloat(0)); }},
         {"model",        1, [](PLAYER& player, LINE* from) { player.ChooseCharacter(from->GetString(0)); }},
         {"weapon_add",   1, [](PLAYER& player, LINE* from) { player.AddWeapon(from); }},
-        {"weapon_start", 1, [](PLAYER& player, LINE* from) { player.StartWithWeapon(from->GetInt(0)); }},
+        {"weapon_start", 1, [](PLAYER& player, LINE* from) { player.StartWithWeapon(from); }},
         {"weapon_slots", 1, [](PLAYER& player, LINE* from) { player.m_lastSlot = from->GetInt(0); }},
         {"section",      1, [](PLAYER&, LINE*) {}},  // the highest number of a section: the sections themselves tell it
         {"dont_shoot",   0, [](PLAYER& player, LINE*) { player.ForbidShooting(); }},
@@ -146,21 +146,31 @@ void PLAYER::AddWeapon(INIFILE_LINE_DATA* line)
         held->isPairAvailable |= spec->isPairable;
     else if (spec->kind != WeaponSpec::Missile)
         m_arsenal->AddWeapon(spec->nameHash, {.spare = count, .rounds = rounds});
-    else if (MissileWeapon* thrown = m_arsenal->GetMissileWeapon(Arsenal::THROWN_SLOT); !thrown)
-        m_arsenal->AddWeapon(spec->nameHash, {.rounds = std::max(count, 1)}, Arsenal::THROWN_SLOT);
-    else if (thrown->GetSpec().nameHash == spec->nameHash)
-        thrown->count += std::max(count, 1);
+    else
+        AddThrown(*spec, std::max(count, 1));
 }
 
-void PLAYER::StartWithWeapon(int32_t slot)
+/// There is room for one kind: another one goes.
+void PLAYER::AddThrown(const WeaponSpec& spec, int32_t count)
 {
-    if (slot < 0 || slot >= Arsenal::SLOTS) {
-        if (slot != Arsenal::NO_SLOT)
-            DEBUG_printf("PLAYER -> weapon_start: there is no slot %d\n", slot);
+    CancelThrow();
+    MissileWeapon* const thrown = m_arsenal->GetMissileWeapon(Arsenal::THROWN_SLOT);
+    if (thrown && thrown->GetSpec().nameHash == spec.nameHash) {
+        thrown->count += count;
         return;
     }
-    if (!DEBUG_require(m_arsenal->GetWeapon(slot), "weapon"))
+    if (thrown)
+        m_arsenal->Remove(thrown->GetSpec().nameHash);
+    m_arsenal->AddWeapon(spec.nameHash, {.rounds = count}, Arsenal::THROWN_SLOT);
+}
+
+void PLAYER::StartWithWeapon(INIFILE_LINE_DATA* line)
+{
+    const int32_t slot = line->GetInt(0);
+    if (slot == Arsenal::NO_SLOT)
         return;
+    if (!m_arsenal->GetWeapon(slot))
+        return line->Report("there is no weapon in this slot, so his hands are empty");
     m_arsenal->SetCurrentSlot(Arsenal::RIGHT, slot);
     EquipWeapon();
 }
@@ -219,8 +229,8 @@ void PLAYER::RunCommand(INIFILE_LINE_DATA* line)
     constexpr struct { HASHNAME word, weapon; } THROWN[] = {
         {"grenades", "grenade"}, {"pipebombs", "pipebomb"}, {"molotovs", "molotov"}};
     for (const auto& [name, weapon] : THROWN)
-        if (word == name && Armoury::FindWeaponSpec(weapon) && !player->m_arsenal->GetWeapon(Arsenal::THROWN_SLOT))
-            player->m_arsenal->AddWeapon(weapon, {.rounds = 200}, Arsenal::THROWN_SLOT);
+        if (const WeaponSpec* spec = word == name ? Armoury::FindWeaponSpec(weapon) : nullptr)
+            player->AddThrown(*spec, 200);
     if (word == "#"_name) {
         CONSOLE_printf("%s\n", player->health.IsImmortal() ? "Immortal" : "Mortal");
         CONSOLE_printf("%s\n", player->m_arsenal->HasInfiniteAmmo() ? "InfiniteAmmo" : "FiniteAmmo");
@@ -229,16 +239,25 @@ void PLAYER::RunCommand(INIFILE_LINE_DATA* line)
     } else if (word == "InfiniteAmmo"_name || word == "FiniteAmmo"_name) {
         player->SetInfiniteAmmo(word == "InfiniteAmmo"_name);
     } else if (word == "give"_name && line->GetCount()) {
-        const HASHNAME weapon(line->GetString(0));
-        if (weapon == "all"_name)
-            player->GiveAllWeapons();
-        else if (Armoury::FindWeaponSpec(weapon))
-            player->m_arsenal->AddWeapon(weapon, {});
+        player->GiveWeapon(line->GetString(0));
     } else if (word == "collision_radius"_name && line->GetCount()) {
         player->SetRadius(line->GetFloat(0));  // until he leaves a mounted gun
     } else if (line->GetCount()) {
         player->SetVariable(word, line->GetFloat(0));
     }
+}
+
+void PLAYER::GiveWeapon(HASHNAME name)
+{
+    const WeaponSpec* const spec = Armoury::FindWeaponSpec(name);
+    if (name == "all"_name)
+        GiveAllWeapons();
+    else if (!spec)
+        CONSOLE_printf("The armoury has no such weapon.\n");
+    else if (spec->kind == WeaponSpec::Missile)
+        AddThrown(*spec, 1);
+    else
+        m_arsenal->AddWeapon(name, {});
 }
 
 void PLAYER::SetRadius(float radius)
@@ -299,7 +318,7 @@ void PLAYER::LevelStart(bool comesBack, bool isLoaded)
     const VEC3 position = player->m_start;
     player->SetCell(CELL::FindByPosition(position));
     if (position.x != 0 || position.y != 0 || position.z != 0)
-        DEBUG_require(player->cell, "pPlayer->GetCell()", "PLAYER -> Initial player position is not in a cell.\n");
+        DEBUG_expect(player->cell, "pPlayer->GetCell()", "PLAYER -> Initial player position is not in a cell.\n");
     player->health.SetHealth(player->health.GetHealth() * player->m_healthStart);
     player->health.SetArmour(player->health.GetArmour() * player->m_armourStart);
     constexpr TINT COMES_BACK = {.seconds = 5, .strength = 20, .red = 128, .green = 128, .blue = 64};
@@ -308,8 +327,10 @@ void PLAYER::LevelStart(bool comesBack, bool isLoaded)
     putCameraBehind(*player);
     player->m_crosshair.LoadResponse(CONTROL_getCurrent());
     player->m_crosshair.isVisible = true;
-    if (player->m_startsCrouched && CELL_SECTION::GetCurrent() == CELL_SECTION::FindSection(1))
+    if (player->m_startsCrouched && CELL_SECTION::GetCurrent() == CELL_SECTION::FindSection(1)) {
         player->ToggleCrouch();
+        player->m_movement.beganCrouched = true;
+    }
     player->PlayIdle(0.1333333f);
     player->EquipWeapon();
 }

@@ -1,4 +1,4 @@
-// What is seen and felt of him beside his movements: a glow, a light, the shaking of the pad.
+// What is seen and felt of the player beside his movements: a glow, a light, the shaking of the pad.
 #include <cmath>
 
 #include "base/input/pads.h"

@@ -19,7 +19,7 @@ void PLAYER::CombatStep()
     const CAMERA* const camera = CAMERAS::GetPlayerCamera();
     if (!camera || camera->GetControl() == CAMERA_CONTROL::FREE || m_buttons.IsDown(CONTROL_ACTION::FREE_LOOK_CAM))
         return;
-    if (!m_melee.IsActive() && TakePress(CONTROL_ACTION::RELOAD))
+    if (TakePress(CONTROL_ACTION::RELOAD) && NeedsReload())
         m_hands.Load();
     UpdateWeaponAction();
     if (!m_turn.IsActive() && !m_melee.IsActive() && CanShootFromHere() && m_hands.TakePull())

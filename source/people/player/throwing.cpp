@@ -1,4 +1,4 @@
-// Grenades, bottles and whatever else flies out of his hand.
+// Grenades, bottles and whatever else flies out of the player's hand.
 #include <algorithm>
 #include <iterator>
 
@@ -34,7 +34,7 @@ const THROW_CLIPS& chooseClips(const Arsenal& arsenal)
 
 bool PLAYER_THROW::Update(float pull, float seconds)
 {
-    constexpr float PULLED = 0.33f, FREE = 0.2f, MOST_POWER = 0.75f;
+    constexpr float PULLED = 0.33f, FREE = 0.2f;
     if (pull < FREE) {
         m_isHeld = false;
         m_isTriggerFree = true;
@@ -66,9 +66,16 @@ void PLAYER_HANDS::Throw(bool isFromAim)
     StartMorphMap(MORPH_THROW, seconds / 2);
 }
 
+bool PLAYER_HANDS::IsWindingUp() const
+{
+    return m_phase == THROW && m_pose.windsUp && m_nextMark == LETS_GO - TAKES_THROWN && m_frame >= m_throwMarks[m_nextMark];
+}
+
 PLAYER_HANDS::DUE PLAYER_HANDS::UpdateThrow()
 {
     constexpr float SINKING = 0.15f;  // of the phase
+    if (IsWindingUp())
+        return NOTHING;
     if (m_nextMark < std::ssize(m_throwMarks) && m_frame >= m_throwMarks[m_nextMark])
         return static_cast<DUE>(TAKES_THROWN + m_nextMark++);
     if (m_morph == MORPH_THROW && m_secondsLeft < SINKING * m_length)

@@ -1,4 +1,4 @@
-// In water he wades, and it splashes.
+// In water the player wades, and it splashes.
 #include "collision/collismaterial.h"
 #include "player/player.h"
 

@@ -1,4 +1,4 @@
-// Which clips show what his hands hold.
+// Which clips show what the player's hands hold.
 #include <algorithm>
 
 #include "animation/clips.h"

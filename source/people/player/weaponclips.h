@@ -1,4 +1,4 @@
-/// What his arms do with a weapon is one long clip for each kind of weapon. These are its frames.
+/// What the player's arms do with a weapon is one long clip for each kind of weapon. These are its frames.
 #pragma once
 #include <cstdint>
 

@@ -1,4 +1,4 @@
-// What he holds: taking a weapon in hand, putting it away, changing it.
+// What the player holds: taking a weapon in hand, putting it away, changing it.
 #include "controls/control.h"
 #include "furniture/furniture.h"
 #include "player/player.h"
@@ -133,6 +133,7 @@ void PLAYER::UpdateReadyPose()
                      .isHeldUp = IsHeldUp(),
                      .isZoomed = m_zoom.IsOn(),
                      .stepsBack = stick.heading > 90 && stick.heading < 270 && stick.deflection > 0.9f,
+                     .windsUp = m_throw.IsWindingUp(),
                      .torso = m_aim.torso});
     if (!m_melee.IsActive() && m_hands.UpdateReady(m_frameTime))
         SelectAnimations();

@@ -57,10 +57,8 @@ void CCar::SetSplineByName(HASHNAME name, CAR_END end)
     const WAYPOINT_SPLINE* const spline = WAYPOINT_SPLINE::Find(name);
     const bool isUnderWay = m_spline;
     m_spline = spline;
-    if (!spline) {
-        m_hasArrived = true;  // or its driver would wait for ever
-        return DEBUG_printf("CCar: there is no such spline for '%s'\n", GetName());
-    }
+    if (!spline)
+        return DEBUG_printf("CCar: there is no such spline for '%s', so it stays where it is\n", GetName());
     SetHidden(false);
     const bool isHelicopter = m_vehicle.isHelicopter;
     DEBUG_expect(end != CAR_END::LOOP, "", "CCar::SetSplineByName() - looped flag is not supported yet for %s\n",

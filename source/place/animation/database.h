@@ -19,7 +19,7 @@ enum ANIM_DB_FLAG : uint32_t {
     ANIM_DB_WAIT = 0x20,      ///< What comes next waits for its end.
     ANIM_DB_ABSOLUTE = 0x40,  ///< Doesn't move the figure.
     ANIM_DB_ZERO = 0x80,
-    ANIM_DB_REACTION = 0x100,  ///< For NPCs, as the next three.
+    ANIM_DB_REACTION = 0x100,  ///< This and the stances are for NPCs.
     ANIM_DB_STANCE_BENT = 0x200,
     ANIM_DB_STANCE_KNEEL = 0x400,
     ANIM_DB_STANCE_PRONE = 0x800
@@ -31,7 +31,7 @@ struct ANIM_DB_ENTRY {
     float speed;
     VEC3 orientation;
     int32_t orientationMode;
-    const MORPH_MAP* morphMap;  ///< May be null, as the next field.
+    const MORPH_MAP* morphMap;  ///< Null: it has none.
     anm_FileController* file;   ///< Null: not loaded, or there is no such file.
 };
 

@@ -70,7 +70,7 @@ VQ_MODEL* MODEL_CHAR::AddFace(const char* name, int32_t slot)
                        "[CHARS] Head swap index %d is out of range\n", slot))
         return nullptr;
     VQ_MODEL* const face = load(name);
-    if (!DEBUG_require(face, "m_head_swaps[head_swap_index]", "[CHARS] Cannot load head model %s\n", name))
+    if (!DEBUG_expect(face, "m_head_swaps[head_swap_index]", "[CHARS] Cannot load head model %s\n", name))
         return nullptr;
     m_head_swaps[slot] = face;
     PART* const head = slot == 0 ? Find(ANIM_BONE_SKEL_HEAD) : nullptr;

@@ -31,7 +31,7 @@ private:
     float GetLids() const;
 
     VQ_MODEL& m_head;
-    DATABASE_ASSET* m_asset = nullptr;  ///< Null, as the next one: there is no animation of heads.
+    DATABASE_ASSET* m_asset = nullptr;  ///< Null: there is no animation of heads.
     anm_FileController* m_file = nullptr;
     anm_Player m_player;
     float m_clock = 0;

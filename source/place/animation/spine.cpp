@@ -15,9 +15,11 @@ void ANIM_SPINE::Attach(ANIM& anim)
     m_skeleton = anim.GetSkeleton();
     m_skeleton->SetBoneCallback(ANIM_BONE_SKEL_SPINE, BendLower, this);
     m_skeleton->SetBoneCallback(ANIM_BONE_SKEL_UPPER_SPINE, BendUpper, this);
+    m_skeleton->SetBoneCallback(ANIM_BONE_SKEL_LEFT_ARM, TurnArm, this);
+    m_skeleton->SetBoneCallback(ANIM_BONE_SKEL_RIGHT_ARM, TurnArm, this);
     m_isActive = false;
     m_split = 50;
-    m_aim = {};
+    m_aim = m_leftArm = m_rightArm = {};
     m_flinch = {};
 }
 
@@ -25,8 +27,8 @@ void ANIM_SPINE::Detach()
 {
     if (!m_skeleton)
         return;
-    m_skeleton->ClearBoneCallback(ANIM_BONE_SKEL_SPINE);
-    m_skeleton->ClearBoneCallback(ANIM_BONE_SKEL_UPPER_SPINE);
+    for (const int32_t bone : {ANIM_BONE_SKEL_SPINE, ANIM_BONE_SKEL_UPPER_SPINE, ANIM_BONE_SKEL_LEFT_ARM, ANIM_BONE_SKEL_RIGHT_ARM})
+        m_skeleton->ClearBoneCallback(bone);
     m_skeleton = nullptr;
 }
 
@@ -39,6 +41,12 @@ void ANIM_SPINE::SetAim(float aboutX, float aboutY)
 {
     m_aim = {aboutX, aboutY};
     m_isActive = aboutX != 0 || aboutY != 0 || m_flinch.strength != 0;
+}
+
+void ANIM_SPINE::SetArmAim(float aboutX, float aboutY, bool isWithLeft)
+{
+    m_rightArm = {aboutX, aboutY};
+    m_leftArm = isWithLeft ? m_rightArm : BEND{};
 }
 
 // ---- Flinches -------------------------------------------------------------------------------------------------------
@@ -99,4 +107,21 @@ void ANIM_SPINE::Bend(anm_Skeleton& skeleton, int32_t bone, float share) const
     MTX* const matrix = skeleton.GetBoneMatrixPtr(bone);
     MTX_rotateX(matrix, matrix, (m_flinch.now.x + m_aim.x) * share * TO_RADIANS);
     MTX_rotateY(matrix, matrix, (m_flinch.now.y + m_aim.y) * share * TO_RADIANS);
+}
+
+/// About his shoulder, which stays.
+void ANIM_SPINE::TurnArm(anm_Skeleton& skeleton, int32_t bone, void* spine)
+{
+    const ANIM_SPINE& own = *static_cast<ANIM_SPINE*>(spine);
+    const auto& [x, y] = bone == ANIM_BONE_SKEL_LEFT_ARM ? own.m_leftArm : own.m_rightArm;
+    if (x == 0 && y == 0)
+        return;
+    MTX* const matrix = skeleton.GetBoneMatrixPtr(bone);
+    const VEC3 shoulder = MTX_getRow(*matrix, 3);
+    MTX turn;  // about the figure's axes: those of an arm point anywhere
+    MTX_identity(&turn);
+    MTX_rotateX(&turn, &turn, x * TO_RADIANS);
+    MTX_rotateY(&turn, &turn, y * TO_RADIANS);
+    MTX_mul(matrix, &turn, matrix);
+    MTX_setPosition(matrix, shoulder);
 }

@@ -98,9 +98,10 @@ VQ_Camera* CAMERA::GetRenderCamera() const
     return m_viewport ? m_viewport->GetRenderCamera() : nullptr;
 }
 
+/// What no view can have is refused.
 void CAMERA::SetFov(float radians)
 {
-    if (VQ_Camera* camera = GetRenderCamera())
+    if (VQ_Camera* camera = GetRenderCamera(); camera && radians > 0 && radians < MATH_PI)
         VQ_CAMERA_setFovX(camera, radians);
 }
 
@@ -122,6 +123,8 @@ void CAMERA::Update(float seconds)
         return;
     destination.Update(m_view, m_zoom, seconds);
     source.Update(m_view, m_zoom, seconds);
+    if ((destination.IsLost() || source.IsLost()) && !std::exchange(m_isLossTold, true))
+        DEBUG_printf("Camera %s: what it follows is not there\n", GetName());
     m_destinationPoint = destination.GetPoint();
     m_sourcePoint = source.GetPoint();
     constexpr float NEAREST = 0.3f;  // beyond it the view would look back
@@ -345,7 +348,7 @@ void CAMERA::SetOrbitFromHeading(float heading)
 
 void CAMERA::SetCoverOrbit(bool isHiding, float seconds)
 {
-    constexpr float RADIUS = 2.2f, ZOOM = 0.8f, POLAR = 10 * TO_RADIANS, RADIANS_A_SECOND = 0.5f;
+    constexpr float RADIUS = 2.4f, ZOOM = 0.8f, POLAR = 10 * TO_RADIANS, RADIANS_A_SECOND = 0.5f;
     if (!m_isCoverDriven)
         m_coverRadius = source.defaultOffset.radius;
     m_isCoverDriven = true;

@@ -101,7 +101,7 @@ private:
     SPECIAL_CAMERA m_special;
     VIEWPORT* m_viewport = nullptr;
     CELL *m_cell = nullptr, *m_targetCell = nullptr;
-    bool m_isActive = false, m_isDistanceTold = false;
+    bool m_isActive = false, m_isDistanceTold = false, m_isLossTold = false;
     const bool m_isPersistent;
     struct { float amount, elapsed, duration; } m_shake = {};  ///< Duration 0: none.
     struct { VEC3 point; bool hasStarted; } m_sniper = {};

@@ -159,6 +159,7 @@ void CameraPositionMode::Update(const MTX& view, float zoom, float seconds)
     if (m_kind & CAMERA_ENTITY)
         raw += GetEntityPosition();
     const WAYPOINT_SPLINE* spline = m_kind & CAMERA_SPLINE ? WAYPOINT_SPLINE::Find(m_spline) : nullptr;
+    m_isLost = (m_kind & CAMERA_SPLINE && !spline) || (m_kind & CAMERA_ENTITY && !m_wasFound);
     if (VEC3 point; spline && spline->GetPosition(splineParameter, &point)) {
         raw += point;
         MoveAlong(*spline, seconds);

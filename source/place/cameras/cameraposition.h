@@ -52,6 +52,7 @@ public:
     /// A circle about the normal; it begins where `forward` points.
     void SetOrbit(const VEC3& forward, const VEC3& normal, float radius, float angle);
     void Forget();  ///< The entity, until the next update looks for it again.
+    bool IsLost() const { return m_isLost; }  ///< What it follows was not there in the last update.
 
     /// `view` has the camera's axes, along which the two offsets below go.
     void Update(const MTX& view, float zoom, float seconds);
@@ -76,7 +77,7 @@ private:
     CAMERA_OFFSET m_offset = {}, m_previousOffset = {};
     HASHNAME m_entityType, m_entityName, m_spline;
     bool m_wasFound = false;  ///< The entity has been there.
-    bool m_isMissingReported = false;
+    bool m_isMissingReported = false, m_isLost = false;
     bool m_isFresh = true;    ///< Begins where it should be, and doesn't come flying.
     VEC3 m_entityPosition = {};
     VEC3 m_anchor = {};  ///< Of a player who stands: his small movements don't shake the view.

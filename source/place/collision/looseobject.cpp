@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <span>
+#include <utility>
 
 #include "collision/constraints.h"
 #include "world/cell.h"
@@ -21,9 +22,16 @@ LOOSE_OBJECT::~LOOSE_OBJECT()
 
 // ---- Shapes ---------------------------------------------------------------------------------------------------------
 
+void LOOSE_OBJECT::Hold()
+{
+    m_isHeld = true;
+    body->SetLinearVelocity({});
+    body->SetAngularVelocity({});
+}
+
 void LOOSE_OBJECT::SyncFromBody(float seconds)
 {
-    if (IsAwake())
+    if (!std::exchange(m_isHeld, false) && IsAwake())
         body->Integrate(CONSTRAINTS::GetStep(seconds));
     if (IsAwake() || !cell)
         PlacePrimitivesOnBody(*body);

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cstring>
 #include <iterator>
+#include <utility>
 #include <vector>
 
 #include "base/files/files.h"
@@ -31,34 +32,38 @@ constinit OBJECTIVES* s_objectives = nullptr;  ///< While a level is open.
 
 // ---- Conditions. What is missing counts as done, unless it says otherwise ------------------------------------------
 
+template<class THING>
+THING* see(OBJECTIVE_CONDITION& condition, THING* found)
+{
+    condition.wasSeen = condition.wasSeen || found;
+    return found;
+}
+
 bool isGroupDead(OBJECTIVE_CONDITION& condition)
 {
-    const ENTITY_GROUP* const group = ENTITY_GROUP::FindByHash(condition.name, false);
+    const ENTITY_GROUP* const group = see(condition, ENTITY_GROUP::FindByHash(condition.name, false));
     return !group || group->GetMemberCount() == 0;
 }
 
 bool areSomeDead(OBJECTIVE_CONDITION& condition)
 {
-    const MONSTERGEN* const generator = MONSTERGEN::Find(condition.name);
+    const MONSTERGEN* const generator = see(condition, MONSTERGEN::Find(condition.name));
     const ENTITY_GROUP* const group =
-        generator ? generator->GetGroup() : ENTITY_GROUP::FindByHash(condition.name, false);
+        generator ? generator->GetGroup() : see(condition, ENTITY_GROUP::FindByHash(condition.name, false));
     return group && static_cast<float>(group->GetJoinCount() - group->GetMemberCount()) >= condition.value;
 }
 
 bool isVehicleDestroyed(OBJECTIVE_CONDITION& condition)
 {
-    const CCar* const car = CCar::Find(condition.name);
+    const CCar* const car = see(condition, CCar::Find(condition.name));
     return !car || car->GetDamage() >= 100;
 }
 
 /// What was never there is not destroyed.
 bool isFurnitureDestroyed(OBJECTIVE_CONDITION& condition)
 {
-    const FURNITURE* const piece = FURNITURE::Find(condition.name);
-    if (!piece)
-        return condition.wasSeen;
-    condition.wasSeen = true;
-    return piece->flags & FURNITURE_EXPLODED;
+    const FURNITURE* const piece = see(condition, FURNITURE::Find(condition.name));
+    return piece ? piece->flags & FURNITURE_EXPLODED : condition.wasSeen;
 }
 
 bool isDamaged(OBJECTIVE_CONDITION& condition)
@@ -66,57 +71,54 @@ bool isDamaged(OBJECTIVE_CONDITION& condition)
     const FURNITURE* piece = FURNITURE::Find(condition.name);
     if (!piece)
         piece = CCar::Find(condition.name);
-    if (!piece)
-        return condition.wasSeen;
-    condition.wasSeen = true;
-    return piece->GetDamage() >= condition.value;
+    return see(condition, piece) ? piece->GetDamage() >= condition.value : condition.wasSeen;
 }
 
 bool isWeak(OBJECTIVE_CONDITION& condition)
 {
-    const NPC* const npc = NPC::Find(condition.name);
+    const NPC* const npc = see(condition, NPC::Find(condition.name));
     return !npc || !npc->IsActive() || npc->health * 100 < condition.value * npc->traits.health;
 }
 
 bool hasTriggerFired(OBJECTIVE_CONDITION& condition)
 {
-    const TRIGGER* const trigger = TRIGGER::Find(condition.name);
+    const TRIGGER* const trigger = see(condition, TRIGGER::Find(condition.name));
     return !trigger || trigger->HasFired();
 }
 
 bool isGeneratorFinished(OBJECTIVE_CONDITION& condition)
 {
-    const MONSTERGEN* const generator = MONSTERGEN::Find(condition.name);
+    const MONSTERGEN* const generator = see(condition, MONSTERGEN::Find(condition.name));
     return !generator || generator->IsFinished();
 }
 
-bool isAlways(OBJECTIVE_CONDITION&)
+bool isAlways(OBJECTIVE_CONDITION& condition)
 {
-    return true;
+    return condition.wasSeen = true;
 }
 
 bool isPortalOpen(OBJECTIVE_CONDITION& condition)
 {
-    const PORTAL* const portal = PORTAL::FindByHash(condition.name);
+    const PORTAL* const portal = see(condition, PORTAL::FindByHash(condition.name));
     return !portal || portal->flags & PORTAL_FULLY_OPEN;
 }
 
 bool isPortalClosed(OBJECTIVE_CONDITION& condition)
 {
-    const PORTAL* const portal = PORTAL::FindByHash(condition.name);
+    const PORTAL* const portal = see(condition, PORTAL::FindByHash(condition.name));
     return !portal || !(portal->flags & PORTAL_OPEN);
 }
 
 bool isFurnitureChanged(OBJECTIVE_CONDITION& condition)
 {
-    const CELL* const cell = CELL::FindByNameHash(condition.name);
+    const CELL* const cell = see(condition, CELL::FindByNameHash(condition.name));
     return !cell || static_cast<float>(cell->furnitureChanged) >= condition.value;
 }
 
 /// What cannot be read.
-bool isNever(OBJECTIVE_CONDITION&)
+bool isNever(OBJECTIVE_CONDITION& condition)
 {
-    return false;
+    return !(condition.wasSeen = true);
 }
 
 bool isPlayerEvent(OBJECTIVE_CONDITION& condition)
@@ -132,6 +134,7 @@ bool isPlayerEvent(OBJECTIVE_CONDITION& condition)
         {"killrackhalf"_name, DEED_FILLED_KILL_RACK},  // each comes with the other's count; levels rely on it
         {"killrackfull"_name, DEED_REACHED_SECOND_COUNT},
     };
+    condition.wasSeen = true;
     for (const auto& [word, event] : EVENTS)
         if (word == condition.name)
             return PLAYER_hasDone(event);
@@ -142,6 +145,7 @@ bool isPlayerEvent(OBJECTIVE_CONDITION& condition)
         return player && !player->IsDead() && player->IsWeaponStowed();
     if (condition.name == "armed"_name)
         return player && !player->IsDead() && !player->IsWeaponStowed();
+    condition.wasSeen = false;
     return true;
 }
 
@@ -208,6 +212,7 @@ public:
             return;
         m_objective = &s_objectives->list.emplace_back();
         m_objective->m_name = MakeName(line->GetArg(0));
+        m_objective->m_title = line->GetArg(0);
     }
     void OnLine(INIFILE_LINE_DATA* line) override;
 
@@ -309,6 +314,9 @@ bool OBJECTIVE::Test()
         OBJECTIVE_CONDITION& condition = m_conditions[i];
         condition.wasMet = condition.wasMet || condition.isMet(condition);
         met += condition.wasMet;
+        if (!std::exchange(condition.wasTested, true) && !condition.wasSeen)
+            DEBUG_printf("OBJECTIVE %s: condition %d names what is not there%s\n", m_title.c_str(), i + 1,
+                         condition.wasMet ? ", and counts as done" : "");
     }
     return m_isAnyEnough ? met > 0 : met == m_conditionCount;
 }

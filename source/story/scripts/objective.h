@@ -10,6 +10,7 @@
 ///     outcome  = section complete
 #pragma once
 #include <cstdint>
+#include <string>
 
 #include "base/containers/hashname.h"
 
@@ -18,7 +19,8 @@ struct OBJECTIVE_CONDITION {
     HASHNAME name;  ///< What it is about,
     float value;    ///< and how much of it.
     bool wasMet;
-    bool wasSeen;  ///< What can be destroyed was there.
+    bool wasSeen;  ///< What it is about has been there.
+    bool wasTested;
 };
 
 class OBJECTIVE
@@ -41,6 +43,7 @@ private:
     static constexpr int32_t CONDITIONS = 8;
 
     HASHNAME m_name;
+    std::string m_title;
     int32_t m_section = 0;  ///< 0: any.
     bool m_isActive = false, m_isAnyEnough = false;
     int32_t m_conditionCount = 0;

@@ -1,4 +1,4 @@
-// Into cover and out again. What he does at the wall is the cover's own business: cover.h.
+// Into cover and out again. What the player does at the wall is the cover's own business: cover.h.
 #include "cameras/camera.h"
 #include "controls/control.h"
 #include "player/player.h"

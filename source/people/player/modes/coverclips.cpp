@@ -1,4 +1,4 @@
-// Which animations show him at a wall.
+// Which animations show the player at a wall.
 #include "animation/clips.h"
 #include "player/modes/cover_local.h"
 

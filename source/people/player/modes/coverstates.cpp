@@ -1,4 +1,4 @@
-// What he does at the wall. Each motion comes for a high wall and for a low one; the wall's height mixes the two.
+// What the player does at the wall. Each motion comes for a high wall and for a low one; the wall's height mixes the two.
 #include <algorithm>
 #include <cmath>
 #include <iterator>
@@ -47,7 +47,7 @@ bool PLAYER_COVER::IsExposed() const
 
 float PLAYER_COVER::GetViewSide() const
 {
-    constexpr float PAST_EDGE = 0.83f;
+    constexpr float PAST_EDGE = 1.5f;
     const bool isAtEdge = m_state == COVER_EDGE_LEFT || m_state == COVER_EDGE_RIGHT, leans = m_state == COVER_LEAN_LEFT || m_state == COVER_LEAN_RIGHT;
     if (!isAtEdge && !leans && m_state != COVER_LEAN_LEFT_RETURN && m_state != COVER_LEAN_RIGHT_RETURN)
         return PLAYER_EYE::BESIDE_HIM;
@@ -182,10 +182,10 @@ void PLAYER_COVER::Return()
     m_figure.SetPosition(m_figure.GetPosition() + way * std::min(distance, METRES_A_SECOND * m_seconds));
 }
 
-/// He has just come: he finds out how high the wall is, and sinks down behind a low one.
+/// He has just come: he finds out how high the wall is, and waits, low, until he is told what to do.
 bool PLAYER_COVER::SettleDown(const WISH& wish)
 {
-    constexpr float OUT = 0.65f, STARTING = 0.1333f, SINKING = 0.25f;
+    constexpr float OUT = 0.65f, STARTING = 0.1333f;
     m_settleTimer = std::max(m_settleTimer - m_seconds, 0.0f);
     if (WALL wall; ProbeCoverWall(m_side, true, &wall) == FOUND) {
         if (COVER_isTooSteep(wall.normal))
@@ -199,8 +199,6 @@ bool PLAYER_COVER::SettleDown(const WISH& wish)
     } else if (std::abs(wish.stick) > PUSHED) {
         m_side = wish.stick > 0 ? RIGHT : LEFT;
         Slide(false, STARTING);
-    } else if (m_settleTimer == 0 && m_weight < 1) {
-        Start(COVER_IDLE, GetClips().idle[m_side], SINKING);
     }
     return true;
 }

@@ -1,4 +1,4 @@
-// The wall that he leans on, or could.
+// The wall that the player leans on, or could.
 #include <algorithm>
 #include <cmath>
 

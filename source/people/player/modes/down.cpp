@@ -1,4 +1,4 @@
-// Dead or knocked down: after a while the level begins again at the last checkpoint.
+// The player is dead or knocked down: after a while the level begins again at the last checkpoint.
 #include "animation/characters.h"
 #include "animation/clips.h"
 #include "base/maths/angles.h"

@@ -1,4 +1,4 @@
-// The way to the wall: a run, a few steps, or only the turn. The program moves him, the clips turn his body.
+// The way to the wall: a run, a few steps, or only the turn. The program moves the player, the clips turn his body.
 #include <algorithm>
 #include <cmath>
 

@@ -1,4 +1,4 @@
-// Behind a heavy gun that stands in the level: it turns with the view, and he only fires it.
+// Behind a heavy gun that stands in the level: it turns with the view, and the player only fires it.
 #include "base/maths/angles.h"
 #include "cameras/camera.h"
 #include "furniture/furniture.h"
@@ -112,7 +112,6 @@ void PLAYER::UpdateMounted(float seconds)
 /// For SetMode. He has what he had before.
 void PLAYER::DismountGun()
 {
-    constexpr float LEVEL = 10;
     if (FURNITURE* gun = FindGun())
         gun->SetMatrix(m_gun.base);
     const PLAYER_GUN gun = std::exchange(m_gun, {});
@@ -120,9 +119,6 @@ void PLAYER::DismountGun()
     if (CAMERA* camera = CAMERAS::GetPlayerCamera()) {
         camera->ResetFov();
         camera->source.springsUsed = camera->destination.springsUsed = ALL_SPRINGS;
-        // No longer up at what he shot at.
-        camera->SetPlayerOrbit({.azimuth = camera->GetOrbit().azimuth * TO_DEGREES, .polar = LEVEL, .isAbsolute = true},
-                               m_frameTime);
     }
     StowWeapons();
     m_arsenal->Remove(gun.weapon);

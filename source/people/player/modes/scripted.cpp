@@ -1,4 +1,4 @@
-// Under a script's control: he walks, turns or plays a clip, or the user walks him about without a fight.
+// Under a script's control: the player walks, turns or plays a clip, or the user walks him about without a fight.
 #include "animation/clips.h"
 #include "cameras/camera.h"
 #include "npcs/npc.h"

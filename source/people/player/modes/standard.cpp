@@ -1,4 +1,4 @@
-// On foot, under the user's control.
+// The player on foot, under the user's control.
 #include <algorithm>
 #include <cmath>
 
@@ -90,7 +90,9 @@ void PLAYER::UpdateMovementControls()
 /// The key is held. The pad's button is pressed once, and once more to rise.
 void PLAYER::UpdateCrouching()
 {
-    const bool isSwitched = CONTROL_isKeyboardPlay() ? m_buttons.IsDown(CONTROL_ACTION::CROUCH) != m_movement.isCrouched
+    const bool isDown = m_buttons.IsDown(CONTROL_ACTION::CROUCH);
+    m_movement.beganCrouched &= m_movement.isCrouched && !isDown;
+    const bool isSwitched = CONTROL_isKeyboardPlay() ? isDown != m_movement.isCrouched && !m_movement.beganCrouched
                                                      : m_buttons.TakePress(CONTROL_ACTION::CROUCH);
     if (isSwitched && !IsMovementLocked() && !m_melee.IsActive())
         ToggleCrouch();

@@ -115,7 +115,6 @@ TEST_F(ControlTest, NamesItsInputs)
 
 TEST_F(ControlTest, GoesOnWithoutAFile)
 {
-    expectAssert("inifile");
     CONTROL_mainOpen("nothing.ini");
     EXPECT_EQ(CONTROL_readActionAny(ACCEPT, CONTROL_PRESSED), 0);
 }

@@ -1,5 +1,6 @@
 #include <cmath>
 
+#include "animation/clips.h"
 #include "base/maths/angles.h"
 #include "base/memory/pools.h"
 #include "collision/segmentcollider.h"
@@ -74,7 +75,6 @@ TEST_F(CoverTest, LeavesTheWall)
 /// With a long gun he leans and slides in another way, also when he changes to it there.
 TEST_F(CoverTest, ALongGunHasItsOwnClips)
 {
-    constexpr int32_t SHORT_IDLE = 82, LONG_IDLE = 128, SHORT_MOVE = 80, LONG_MOVE = 126;
     const ANIM_LAYERED& figure = *GetPlayer().GetAnimation();
     GetPlayer().GetArsenal()->AddWeapon("mossberg"_name, {.spare = 8, .rounds = AMMUNITION::FULL_CLIP});
     Tap(WEAPON_1);
@@ -83,16 +83,21 @@ TEST_F(CoverTest, ALongGunHasItsOwnClips)
     Step(0.7f);
     Tap(COVER);
     Step(2);
-    EXPECT_TRUE(figure.IsPlayingAnim(SHORT_IDLE));
+    EXPECT_TRUE(figure.IsPlayingAnim(CLIP::COVER_ARRIVAL_TURN) || figure.IsPlayingAnim(CLIP::COVER_SETTLE)) << "he waits";
+    Hold(LEFT);
+    Step(0.3f);
+    Release(LEFT);
+    Step(0.5f);
+    EXPECT_TRUE(figure.IsPlayingAnim(CLIP::COVER_IDLE_LEFT));
     Tap(WEAPON_2);
     Step(0.3f);
-    EXPECT_TRUE(figure.IsPlayingAnim(LONG_IDLE));
+    EXPECT_TRUE(figure.IsPlayingAnim(CLIP::COVER_IDLE_LEFT_LONG));
     Hold(LEFT);
     Step(0.2f);
-    EXPECT_TRUE(figure.IsPlayingAnim(LONG_MOVE));
+    EXPECT_TRUE(figure.IsPlayingAnim(CLIP::COVER_MOVE_LEFT_LONG));
     const float frame = figure.GetFrame();
     Tap(WEAPON_1);
-    EXPECT_TRUE(figure.IsPlayingAnim(SHORT_MOVE));
+    EXPECT_TRUE(figure.IsPlayingAnim(CLIP::COVER_MOVE_LEFT));
     EXPECT_GE(figure.GetFrame(), frame) << "he misses no step";
 }
 

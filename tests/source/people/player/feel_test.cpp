@@ -249,6 +249,24 @@ TEST_F(PadFeelTest, TurnsTheView)
     EXPECT_GT(Turn(0.25f, 1), 2) << "a light touch moves it";
 }
 
+/// Slowly, and as their sum.
+TEST_F(PadFeelTest, BothSticksTurnTheScope)
+{
+    GetPlayer().GetArsenal()->AddWeapon("sniper"_name, {.rounds = AMMUNITION::FULL_CLIP});
+    Tap(NEXT_WEAPON);
+    Tap(NEXT_WEAPON);
+    Step(0.5f);
+    Tap(ZOOM);
+    Step(1);
+    ASSERT_TRUE(GetPlayer().IsScopeShown());
+    const float one = Turn(1, 1);
+    PushStick(0, 1, 0);
+    const float both = Turn(1, 1);
+    EXPECT_GT(one, 8);
+    EXPECT_LT(one, 14);
+    EXPECT_GT(both, one * 1.7f);
+}
+
 /// Each tenth of the way to its end turns the view faster, but never by a leap.
 TEST_F(PadFeelTest, RisesEvenly)
 {

@@ -1,3 +1,4 @@
+#include "developer/gameconsole.h"
 #include "frontend/gamehud.h"
 #include "furniture/furniture.h"
 #include "furniture/furniture_def.h"
@@ -99,6 +100,20 @@ TEST_F(FindsTest, GunsKeepTheirRounds)
     EXPECT_EQ(findPistol()->RoundsRemaining + findPistol()->ClipsRemaining, 0);
 }
 
+/// There is room for one kind of what he throws: the last one that he gets.
+TEST_F(FindsTest, TheConsoleGivesWhatHeThrows)
+{
+    const struct { const char* line; HASHNAME kind; int32_t count; } cases[] = {
+        {"player grenades", "grenade"_name, 203}, {"player molotovs", "molotov"_name, 200}, {"player give = grenade", "grenade"_name, 1}};
+    for (const auto& [line, kind, count] : cases) {
+        GAMECONSOLE_execute(line);
+        const MissileWeapon* const thrown = GetArsenal().GetMissileWeapon(Arsenal::THROWN_SLOT);
+        ASSERT_TRUE(thrown) << line;
+        EXPECT_EQ(thrown->GetSpec().nameHash, kind) << line;
+        EXPECT_EQ(thrown->count, count) << line;
+    }
+}
+
 TEST_F(FindsTest, MansAGunAndLeavesIt)
 {
     LEVELFILES::ProcessText("[furniture heavy]\nrefname = M60\npos = -1, 2.6, 0.6\nrot = 0, 0, 180\n");
@@ -129,15 +144,16 @@ TEST_F(FindsTest, MansAGunAndLeavesIt)
         EXPECT_NEAR(std::abs(std::remainder(getView() - start, 2 * MATH_PI)), 0.34f, 0.03f) << "by keys, at any frame rate";
     }
     frameTime = 1 / 60.0f;
-    const float before = getView();
+    const float before = getView(), &depth = CAMERAS::GetPlayerCamera()->GetOrbit().polar;
     MoveMouse(20000, -20000);
     StepFrame();
     EXPECT_LE(std::abs(std::remainder(getView() - before, 2 * MATH_PI)), MATH_PI / 2 + 0.01f);
+    const float depthBefore = depth;
     Tap(ACTION);
     EXPECT_EQ(GetPlayer().GetMode(), PLAYER_MODE::STANDARD);
     EXPECT_EQ(GetWeapon(), "Beretta"_name);
     EXPECT_FALSE(GetArsenal().FindWeapon("M60"_name));
-    EXPECT_GT(CAMERAS::GetPlayerCamera()->GetOrbit().polar, 0) << "he still looks into the sky";
+    EXPECT_NEAR(depth, depthBefore, 0.01f) << "he looks where he looked";
 }
 
 }  // namespace

@@ -249,13 +249,13 @@ TEST_F(CarTest, DriverGetsInDrivesAndGetsOut)
     EXPECT_NEAR(driver.GetPosition().z, driver.GetHipHeight(), 0.05f) << "on the ground";
 }
 
-TEST_F(CarTest, DriverArrivesWhereThereIsNoSuchSpline)
+TEST_F(CarTest, DriverWaitsWhereThereIsNoSuchSpline)
 {
     const NPC& driver = Make("driver", "pos = -6 -24 0\nstate = state_driver van misspelt exit");
-    Step(0.1f);
-    EXPECT_TRUE(StepUntil(5, [&] { return !driver.movement.isAttached; })) << "he gets out again";
-    m_helicopter.SetSplineByName("misspelt"_name, CAR_END::STOP);
-    EXPECT_TRUE(m_helicopter.HasArrived());
+    Step(5);
+    EXPECT_TRUE(driver.movement.isAttached);
+    EXPECT_FALSE(m_van.HasArrived());
+    EXPECT_THAT(log(), testing::HasSubstr("there is no such spline for 'van'"));
 }
 
 /// From anywhere: he goes into the room where it stands.

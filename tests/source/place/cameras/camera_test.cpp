@@ -129,6 +129,17 @@ TEST_F(CameraTest, MayLookAtItsOwnPlace)
     EXPECT_FALSE(std::isnan(camera->GetMatrix().m[2][2]));
 }
 
+TEST_F(CameraTest, SaysWhatItMisses)
+{
+    LEVELFILES::ProcessText("[camera late]\nenable = no\nsource_mode = fixed\n[camera unmade]\nsource_mode = fixed\n"
+                            "[camera lost]\nsource_mode = spline_path\nsource_spline = nosuch\nenable = no\n");
+    VIEWPORT_find("player1"_name)->SetCamera(static_cast<CAMERA*>(CAMERAS::GetManager().FindEntity("lost")));
+    expectAssert("looks at its own place");  // both points are where the world begins
+    Step(0.1f);
+    for (const char* const slip : {"too late", "unmade is not made", "lost: what it follows is not there"})
+        EXPECT_THAT(log(), testing::HasSubstr(slip));
+}
+
 /// However strong its springs are, it comes to its place and stays there.
 TEST_F(CameraTest, AbsurdSpringsHold)
 {

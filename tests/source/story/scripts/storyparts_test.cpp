@@ -125,6 +125,7 @@ TEST_F(StoryPartsTest, ObjectivesKnowWhatHappened)
     for (const char* const slip : {"'objecctive x'", "stylee RESULT", "Unkown objective type kill"})
         EXPECT_THAT(log(), testing::HasSubstr(slip));
     EXPECT_TRUE(holds("missing")) << "who was never there is done with";
+    EXPECT_THAT(log(), testing::HasSubstr("OBJECTIVE missing: condition 1 names what is not there, and counts as done"));
     EXPECT_FALSE(holds("never")) << "but what was never there is not destroyed";
 }
 

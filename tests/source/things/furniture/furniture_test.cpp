@@ -164,6 +164,23 @@ TEST_F(FurnitureTest, FallsComesToRestAndSleeps)
     EXPECT_NEAR(VEC3_length(&up), 0.5f, 0.001f);
 }
 
+TEST_F(FurnitureTest, MoreThanTheSolverCanHoldStayOnTheFloor)
+{
+    constexpr int COUNT = 220;
+    const auto getName = [](int i) { return "pile" + std::to_string(i); };
+    for (int i = 0; i < COUNT; ++i) {
+        const float x = -3.2f + 0.65f * static_cast<float>(i % 14), y = 1 + 0.65f * static_cast<float>(i / 14);
+        Put(getName(i).c_str(), "crate", {x, y, 0.02f}).Activate();
+    }
+    Step(2);
+    int onFloor = 0;
+    for (int i = 0; i < COUNT; ++i) {
+        const FURNITURE* const crate = FURNITURE::Find(HASHNAME(getName(i).c_str()));
+        onFloor += crate && crate->GetPosition().z > -0.1f;
+    }
+    EXPECT_EQ(onFloor, COUNT);
+}
+
 TEST_F(FurnitureTest, SleepsOnWhatIsFastened)
 {
     FURNITURE_DEF::FindByName("barrel")->simulateOnDamage = 30;

@@ -1,0 +1,46 @@
+// What a level's file says of the player, and how he takes its slips.
+#include "controls/control.h"
+#include "player/game.h"
+#include "player/player.h"
+#include "session/state.h"
+#include "tests/support/whole_game_test.h"
+#include "tools/builder/level.h"
+
+namespace {
+
+class SetupTest : public WholeGameTest
+{
+protected:
+    void Open(const std::string& player)
+    {
+        std::vector<BUILD_FILE> files;
+        ASSERT_TRUE(BUILD_level(writeFile("rooms.level", "textures $(VQ)\ncell room 0 0 0 9 9 3\nbottom white\n"), files));
+        for (const BUILD_FILE& file : files)
+            writeFile("mine/" + file.name, file.data);
+        const std::string ini = writeFile("mine/setup.ini", "[player]\n" + player);
+        ASSERT_TRUE(OpenLevel(ini.substr(0, ini.rfind('/')).c_str(), 1));
+    }
+};
+
+TEST_F(SetupTest, SlipsAreTold)
+{
+    expectAssert("pPlayer->GetCell()");
+    Open("position = 99 99 99\nweapon_add = Beretat, 24\nweapon_start = 0\n");
+    for (const char* told : {"setup.ini (3): the armoury has no such weapon", "setup.ini (4): there is no weapon in this slot"})
+        EXPECT_THAT(log(), testing::HasSubstr(told));
+    MAIN_getGame()->Update(0.016f);
+    EXPECT_TRUE(MAIN_getPlayer());
+}
+
+TEST_F(SetupTest, BeginsCrouchedUntilTheKeySaysOtherwise)
+{
+    ASSERT_TRUE(CONTROL_isKeyboardPlay());
+    Open("position = 4 4 1\ncrouch_start = 1\n");
+    for (int frame = 0; frame < 30; ++frame) {
+        SYS_frameSync();
+        MAIN_getGame()->Update(1 / 60.0f);
+    }
+    EXPECT_TRUE(MAIN_getPlayer()->IsCrouched());
+}
+
+}  // namespace
