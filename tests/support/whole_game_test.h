@@ -20,9 +20,9 @@ protected:
     /// From before the platform opens, clocks and sounds move by frames: each run of a test is the same.
     static inline const bool isDriven = (DRIVE_setPlayer(nullptr), DRIVE_isOn());
 
-    WholeGameTest()
+    explicit WholeGameTest(int32_t width = 64, int32_t height = 48)
     {
-        const VIDMODE mode = {.width = 64, .height = 48, .bpp = 32, .flags = VIDMODE_WINDOWED};
+        const VIDMODE mode = {.width = width, .height = height, .bpp = 32, .flags = VIDMODE_WINDOWED};
         VIDMODE_setCurrent(&mode);
         EXPECT_TRUE(MAIN_openGame());
         LanguageSelect::LoadDatabase();  // levels refuse lines about texts that are not there

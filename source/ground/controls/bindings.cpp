@@ -72,6 +72,15 @@ constexpr ACTION_NAME ACTIONS[] = {
     {SECTION::GAME,   "crouch",             CONTROL_ACTION::CROUCH},
 };
 
+/// Actions that files name and nothing asks for.
+constexpr HASHNAME UNREAD[] = {
+    "switch_cam",         "rotate_cam_left",    "rotate_cam_right",   "rotate_cam_up",      "rotate_cam_down",
+    HASHNAME(0xA5F0D4BF), HASHNAME(0x64B16BA2), HASHNAME(0x6E049537), HASHNAME(0x1390E6EE), HASHNAME(0x793F1246),
+    HASHNAME(0x531A89C1), HASHNAME(0xFD3AFF64), HASHNAME(0x0CB217E4), HASHNAME(0x47A353E7), HASHNAME(0x1842B594),
+    HASHNAME(0xEAF8FB57), HASHNAME(0x5B676026), HASHNAME(0x24CADD89), HASHNAME(0x9F0F9FBE), HASHNAME(0xB868D7D7),
+    HASHNAME(0x4558F72C),
+};
+
 struct INPUT { CONTROL_KIND kind; int32_t code; };  ///< A code below 0: no input is called so.
 
 int32_t findWord(const CONTROL_INPUT_NAME* names, int32_t count, const char* word)
@@ -117,7 +126,9 @@ CONTROL_BINDING readBinding(const INIFILE_LINE_DATA& line)
         } else if (STRING_isSame(word, "NAME")) {
             const char* name = line.GetArg(++item);
             STRING_copyBounded(binding.name, name ? name : "", sizeof binding.name);
-        } else if (const INPUT input = findInput(word); input.code >= 0 && binding.count < CONTROL_BINDING::INPUTS) {
+        } else if (const INPUT input = findInput(word); input.code < 0) {
+            line.Log("there is no key or button '%s'", word);
+        } else if (binding.count < CONTROL_BINDING::INPUTS) {
             binding.kinds[binding.count] = input.kind;
             binding.codes[binding.count++] = input.code;
         }
@@ -145,15 +156,21 @@ public:
         const auto names = CONTROL_isKeyboardPlay() ? &SECTION_NAMES::keyboard : &SECTION_NAMES::pad;
         const auto* found = std::ranges::find(SECTIONS, name, names);
         m_section = found == std::end(SECTIONS) ? SECTION::NONE : found->section;
+        const auto isNamed = [=](const SECTION_NAMES& row) { return row.pad == name || row.keyboard == name; };
+        if (std::ranges::none_of(SECTIONS, isNamed))
+            line->ReportUnknown();
     }
     void OnLine(INIFILE_LINE_DATA* line) override
     {
         if (m_section == SECTION::SETTINGS)
             return ReadSetting(line);
         const HASHNAME name = line->GetKeyword();
-        for (const ACTION_NAME& action : ACTIONS)
-            if (action.section == m_section && action.name == name)
-                m_record.bindings[static_cast<int32_t>(action.action)] = readBinding(*line);
+        const auto action = std::ranges::find_if(
+            ACTIONS, [&](const ACTION_NAME& row) { return row.section == m_section && row.name == name; });
+        if (action != std::end(ACTIONS))
+            m_record.bindings[static_cast<int32_t>(action->action)] = readBinding(*line);
+        else if (m_section != SECTION::NONE && name.FindIn(UNREAD, std::size(UNREAD)) < 0)
+            line->ReportUnknown();
     }
 
 private:

@@ -1,5 +1,7 @@
 #include "developer/constants.h"
 
+#include <algorithm>
+#include <cmath>
 #include <cstddef>
 #include <cstring>
 
@@ -77,6 +79,21 @@ constexpr LEVELINI_KEYWORDS SECTIONS[] = {
     {"bullettrail", BULLETTRAIL_ROWS},
     {},
 };
+
+void readFile()
+{
+    std::fill_n(reinterpret_cast<float*>(&g_constants), sizeof g_constants / sizeof(float), NAN);
+    LEVELINI::ProcessIni(FILE_NAME, SECTIONS, &g_constants);
+    for (const LEVELINI_KEYWORDS& section : SECTIONS) {
+        for (const INIFILE_KEYWORD* row = section.rows; row && row->keyword; ++row) {
+            auto* const values = reinterpret_cast<float*>(reinterpret_cast<char*>(&g_constants) + row->offset);
+            if (!std::isnan(*values))
+                continue;
+            std::fill_n(values, row->parameter.value, 0.0f);
+            DEBUG_printf("%s: [%s] has no %s, so it is 0\n", FILE_NAME, section.section, row->keyword);
+        }
+    }
+}
 
 // ---- Commands -------------------------------------------------------------------------------------------------------
 
@@ -170,9 +187,8 @@ void printConstantUsage(INIFILE_LINE_DATA* line)
 
 void GAMECONSOLE_loadConstants()
 {
-    DEBUG_expect(FILE_exists(FILE_NAME), "m_text", "INIFILE -> File not loaded '%s'\n", FILE_NAME);
-    LEVELINI::ProcessIni(FILE_NAME, SECTIONS, &g_constants);
-
+    if (DEBUG_expect(FILE_exists(FILE_NAME), "m_text", "INIFILE -> File not loaded '%s'\n", FILE_NAME))
+        readFile();
     GAMECONSOLE_addCommand("constant", printConstantUsage);
     GAMECONSOLE_addCommand("health", tuneHealth);
     GAMECONSOLE_addCommand("muzzleflash", tuneMuzzleflash);

@@ -131,12 +131,14 @@ void GAMECONSOLE_execute(const char* text)
     line->Read(text, text + std::strlen(text));
     if (line->IsEmpty())
         return;
-    if (std::strcmp(line->GetKeyword(), "?") == 0)
+    if (std::strcmp(line->GetKeyword(), "?") == 0) {
         for (HASHNAME_ITERATOR i(*getCommands()); void* command = i.Next();)
             reinterpret_cast<GAMECONSOLE_COMMAND>(command)(line);
-    else if (void* command = getCommands()->LocateName(line->GetKeyword())) {
+    } else if (void* command = getCommands()->LocateName(line->GetKeyword())) {
         line->Shift(1);
         reinterpret_cast<GAMECONSOLE_COMMAND>(command)(line);
+    } else {
+        line->ReportUnknown();
     }
 }
 

@@ -10,7 +10,13 @@
 namespace {
 
 constexpr char GLOBAL_FILE[] = "places\\global\\setup.ini";
-constexpr const char* LIST_NAMES[LEVELINI_LISTS] = {"FILES", "FOLDERS"};
+constexpr struct {
+    const char* name;
+    std::initializer_list<const char*> keys;  ///< That somebody looks up.
+} LISTS[LEVELINI_LISTS] = {
+    {"FILES", {"video", "video2", "visible", "timers", "objectives", "speech"}},
+    {"FOLDERS", {"furn", "cutscene", "pips"}},
+};
 
 void process(const char* fileName, INIFILE_READER& reader)
 {
@@ -40,7 +46,7 @@ void LEVELINI::LIST_READER::OnSection(INIFILE_LINE_DATA* line)
 {
     m_list = LEVELINI_NO_LIST;
     for (const LEVELINI_LIST list : {LEVELINI_FILES, LEVELINI_FOLDERS})
-        if (STRING_isSame(line->GetKeyword(), LIST_NAMES[list]))
+        if (STRING_isSame(line->GetKeyword(), LISTS[list].name))
             m_list = list;
 }
 
@@ -48,6 +54,8 @@ void LEVELINI::LIST_READER::OnLine(INIFILE_LINE_DATA* line)
 {
     if (m_list == LEVELINI_NO_LIST || !line->HasValues(1))
         return;
+    if (std::ranges::none_of(LISTS[m_list].keys, [&](const char* key) { return STRING_isSame(key, line->GetKeyword()); }))
+        line->ReportUnknown();
     if (std::strlen(line->GetArg(0)) < sizeof ENTRY::value)
         m_ini.AddEntry(m_list, line->GetKeyword(), line->GetArg(0));
     else
@@ -73,7 +81,7 @@ void LEVELINI::AddEntry(LEVELINI_LIST list, const char* key, const char* value)
     uint32_t& count = m_entryCounts[list];
     if (!entries)
         entries.reset(static_cast<ENTRY*>(MEM_doAlloc(m_maximumEntries * sizeof(ENTRY), 0)));
-    if (!entries || !DEBUG_require(count < m_maximumEntries, "m_count<m_max_files", "LEVELINI: Too many files\n"))
+    if (!entries || !DEBUG_expect(count < m_maximumEntries, "m_count<m_max_files", "LEVELINI: Too many files\n"))
         return;
     ENTRY& entry = entries[count++];
     STRING_copyBounded(entry.key, key, sizeof entry.key);
@@ -183,10 +191,12 @@ void LEVELINI::ProcessIni(const char* fileName, const LEVELINI_KEYWORDS* section
 
         void OnSection(INIFILE_LINE_DATA* line) override
         {
-            rows = nullptr;
-            for (const LEVELINI_KEYWORDS* row = sections; row->section && !rows; ++row)
-                if (STRING_isSame(row->section, line->GetKeyword()))
-                    rows = row->rows;
+            const LEVELINI_KEYWORDS* row = sections;
+            while (row->section && !STRING_isSame(row->section, line->GetKeyword()))
+                ++row;
+            if (!row->section)
+                line->ReportUnknown();
+            rows = row->rows;
         }
         void OnLine(INIFILE_LINE_DATA* line) override
         {

@@ -16,7 +16,7 @@
 
 enum LEVELINI_LIST : int32_t { LEVELINI_FILES, LEVELINI_FOLDERS, LEVELINI_LISTS, LEVELINI_NO_LIST = -1 };
 
-/// A section of an ini file whose lines are stored in a record. A null name ends a table.
+/// A section of an ini file whose lines are stored in a record; null rows skip it. A null name ends a table.
 struct LEVELINI_KEYWORDS {
     const char* section;
     const INIFILE_KEYWORD* rows;

@@ -2,6 +2,7 @@
 /// key takes one word: "corvath windowed yes width 800". Wrong values are logged and change nothing.
 #pragma once
 #include "base/files/files.h"
+#include "base/ini/ini.h"
 #include "base/startup/title.h"
 #include "base/startup/videomode.h"
 
@@ -17,10 +18,11 @@ struct MAIN_SETTINGS {
     int32_t editor = 1;
     int32_t keyboard = 0;  ///< Keyboard and mouse, not the pad, control the game.
 
-    void Load(const char* fileName);  ///< A missing file leaves the defaults.
+    /// A missing file leaves the defaults. The rows of the section "levelselect" are the front end's; null skips it.
+    void Load(const char* fileName, const INIFILE_KEYWORD* levelSelect = nullptr);
     void ParseCommandLine(const char* words);
-    static void DefineCallback(void* settings, class INIFILE_LINE_DATA* line);  ///< Of the keys "define" and "set".
-    static void EnvCallback(void* settings, class INIFILE_LINE_DATA* line);
+    static void DefineCallback(void* settings, INIFILE_LINE_DATA* line);  ///< Of the keys "define" and "set".
+    static void EnvCallback(void* settings, INIFILE_LINE_DATA* line);
     REG_VALUES GetTitle() const;  ///< Points at the names in here.
 };
 extern MAIN_SETTINGS g_settings;

@@ -13,6 +13,7 @@
 #include "developer/editor.h"
 #include "render/cameras/cameras.h"
 #include "render/debugdraw/plot.h"
+#include "scenery/fog.h"
 #include "world/cell.h"
 
 namespace {
@@ -90,6 +91,7 @@ void CAMERA::Initialise(CAMERA_SETTINGS settings)
 void CAMERA::SetViewport(VIEWPORT* viewport)
 {
     m_viewport = viewport;
+    FOG::ViewportHook();
     ResetFov();
 }
 
@@ -348,7 +350,8 @@ void CAMERA::SetOrbitFromHeading(float heading)
 
 void CAMERA::SetCoverOrbit(bool isHiding, float seconds)
 {
-    constexpr float RADIUS = 2.4f, ZOOM = 0.8f, POLAR = 10 * TO_RADIANS, RADIANS_A_SECOND = 0.5f;
+    // With the zoom he is 2.4 m away: nearer, he would leave the picture at a wall's end.
+    constexpr float RADIUS = 2.75f, ZOOM = 0.8f, POLAR = 10 * TO_RADIANS, RADIANS_A_SECOND = 0.5f;
     if (!m_isCoverDriven)
         m_coverRadius = source.defaultOffset.radius;
     m_isCoverDriven = true;

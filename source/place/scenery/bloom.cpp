@@ -42,7 +42,9 @@ float getShare(const CELL_BLOOM& bloom, const CAMERA& camera)
 struct BLOOM_READER : INIFILE_READER {
     void OnLine(INIFILE_LINE_DATA* line) override
     {
-        if (!STRING_isSame(line->GetKeyword(), "fadespeed") || !line->HasValues(1))
+        if (!STRING_isSame(line->GetKeyword(), "fadespeed"))
+            return line->ReportUnknown();
+        if (!line->HasValues(1))
             return;
         const float seconds = line->GetFloat(0);
         s_rate = seconds > 0 ? 1 / seconds : std::numeric_limits<float>::max();

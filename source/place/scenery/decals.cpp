@@ -62,7 +62,7 @@ VQ_Texture* DECAL_TEXTURE::Load(const char* name)
     if (known != s_decals->pictures.end())
         return known->texture;
     VQ_Texture* const texture = VQ_DB_getTexture(name);
-    if (DEBUG_require(texture, "m_texture", "DECAL > Cannot load decal texture %s\n", name))
+    if (DEBUG_expect(texture, "m_texture", "DECAL > Cannot load decal texture %s\n", name))
         s_decals->pictures.push_back({name, texture});
     return texture;
 }

@@ -147,7 +147,10 @@ void endAll()
 
 PARTICLE_EFFECT* PARTICLESYS::LoadEffectFile(const char* path, const char* name, int32_t copies)
 {
-    constexpr int32_t USUAL_COPIES = 5;
+    constexpr int32_t USUAL_COPIES = 5, MOST_COPIES = 100;
+    if (copies > MOST_COPIES)
+        DEBUG_printf("[PARTICLES] %s: %d copies are enough\n", path, MOST_COPIES);
+    copies = std::min(copies, MOST_COPIES);
     VQPE_GROUP* group = canLoad(path) ? VQPE_loadFile(path) : nullptr;
     if (!group)
         return nullptr;
@@ -253,9 +256,19 @@ PARTICLESYS* PARTICLESYS::Create(PARTICLE_EFFECT* effect, const PARTICLE_PLACE& 
     return s_effects->playing.CreateEntity<PARTICLESYS>(effect, place);
 }
 
-PARTICLESYS* PARTICLESYS::Create(const char* path, const PARTICLE_PLACE& place)
+PARTICLESYS* PARTICLESYS::PARTICLESYS_atPosition(PARTICLE_EFFECT* effect, const VEC3& position)
+{
+    return Create(effect, {.position = position});
+}
+
+PARTICLESYS* PARTICLESYS::PARTICLESYS_byName(const char* path, const char*, const PARTICLE_PLACE& place)
 {
     return Create(GetEffectReference(path), place);
+}
+
+PARTICLESYS* PARTICLESYS::PARTICLESYS_byPath(const char* path, const char* name, const VEC3& position)
+{
+    return PARTICLESYS_byName(path, name, {.position = position});
 }
 
 PARTICLESYS::PARTICLESYS(ENTITY_MANAGER& manager, PARTICLE_EFFECT* effect, const PARTICLE_PLACE& place)

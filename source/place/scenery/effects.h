@@ -31,7 +31,10 @@ public:
     static PARTICLE_EFFECT* LoadEffectFile(const char* path, const char* name, int32_t copies);
     /// Never null; an effect that cannot start ends at once.
     static PARTICLESYS* Create(PARTICLE_EFFECT* effect, const PARTICLE_PLACE& place);
-    static PARTICLESYS* Create(const char* path, const PARTICLE_PLACE& place);
+    static PARTICLESYS* PARTICLESYS_atPosition(PARTICLE_EFFECT* effect, const VEC3& position);
+    /// Nothing reads the name.
+    static PARTICLESYS* PARTICLESYS_byName(const char* path, const char* name, const PARTICLE_PLACE& place);
+    static PARTICLESYS* PARTICLESYS_byPath(const char* path, const char* name, const VEC3& position);
 
     PARTICLESYS(ENTITY_MANAGER& manager, PARTICLE_EFFECT* effect, const PARTICLE_PLACE& place);
     ~PARTICLESYS() override;

@@ -92,8 +92,16 @@ FEEDBACK_HANDLE FEEDBACK::Alloc(const FEEDBACK_FLASH& flash)
     s_flashes.count = std::min(s_flashes.count + 1, std::size(s_flashes.records));
     const std::span<RECORD> used = s_flashes.GetUsed();
     std::shift_right(used.begin(), used.end(), 1);
-    used[0] = {.serial = ++s_flashes.lastSerial, .flash = flash, .elapsed = 0};
+    used[0].serial = ++s_flashes.lastSerial;
+    Init({s_flashes.lastSerial}, flash);
     return {s_flashes.lastSerial};
+}
+
+void FEEDBACK::Init(FEEDBACK_HANDLE flash, const FEEDBACK_FLASH& values)
+{
+    const auto record = std::ranges::find(s_flashes.GetUsed(), flash.serial, &RECORD::serial);
+    if (record != s_flashes.GetUsed().end())
+        *record = {.serial = flash.serial, .flash = values, .elapsed = 0};
 }
 
 void FEEDBACK::Free(FEEDBACK_HANDLE flash)

@@ -17,6 +17,7 @@ struct FEEDBACK_HANDLE {
 
 namespace FEEDBACK {
 FEEDBACK_HANDLE Alloc(const FEEDBACK_FLASH& flash);
+void Init(FEEDBACK_HANDLE flash, const FEEDBACK_FLASH& values);  ///< It begins anew.
 void Free(FEEDBACK_HANDLE flash);
 }  // namespace FEEDBACK
 

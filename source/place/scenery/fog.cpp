@@ -67,14 +67,22 @@ void readFogColour(void* fog, INIFILE_LINE_DATA* line)
 
 void readCells(void* fog, INIFILE_LINE_DATA* line)
 {
-    for (uint32_t cell = 0; cell < line->GetCount(); ++cell)
-        FOG::AddCell(*static_cast<FOG_DEF*>(fog), line->GetString(cell));
+    line->HasValues(1);
+    for (uint32_t i = 0; i < line->GetCount(); ++i) {
+        const HASHNAME cell = line->GetString(i);
+        if (!CELL::FindByNameHash(cell))
+            line->Log("There is no cell '%s'", line->GetString(i));
+        FOG::AddCell(*static_cast<FOG_DEF*>(fog), cell);
+    }
 }
 
 void readScreenFog(void* fog, INIFILE_LINE_DATA* line)
 {
-    if (line->HasValues(1))
-        FOG::SetScreenFog(*static_cast<FOG_DEF*>(fog), line->GetString(0), line->GetCount() > 1 ? line->GetFloat(1) : 1);
+    auto& definition = *static_cast<FOG_DEF*>(fog);
+    if (!line->HasValues(1))
+        return;
+    FOG::SetScreenFog(definition, line->GetString(0), line->GetCount() > 1 ? line->GetFloat(1) : 1);
+    definition.screenFogPlace = line->GetPlace();
 }
 
 void readParticles(void* fog, INIFILE_LINE_DATA* line)
@@ -218,6 +226,14 @@ void bringIn(FOG_SCREENFOG* fog)
     fog->screen.SetEnabled(true);
 }
 
+/// Once all sections have been read: a mist may stand behind the fog that names it.
+void reportMissingScreenFogs()
+{
+    for (const FOG_DEF& fog : s_fog->definitions)
+        if (fog.screenFogPlace.file && fog.screenFogName && !FOG::FindScreenFog(fog.screenFogName))
+            DEBUG_printf("%s (%d): There is no such screenfog\n", fog.screenFogPlace.file, fog.screenFogPlace.line);
+}
+
 void change(FOG_DEF& fog)
 {
     FOG_DEF* const old = std::exchange(s_fog->current, &fog);
@@ -252,7 +268,7 @@ void moveEffect(const CAMERA& camera)
         return effect->SetPosition(place);
     if (!s_fog->effectFile)
         return;
-    PARTICLESYS* const effect = PARTICLESYS::Create(s_fog->effectFile, {.position = place});
+    PARTICLESYS* const effect = PARTICLESYS::PARTICLESYS_atPosition(s_fog->effectFile, place);
     if (effect->IsPlaying())
         s_fog->effect.Keep(effect);
 }
@@ -341,8 +357,12 @@ void FOG::SetScreenFog(FOG_DEF& fog, HASHNAME name, float strength)
     fog.screenFog = nullptr;
 }
 
+void FOG::ViewportHook() {}
+
 void FOG::Update(float seconds)
 {
+    if (!s_fog->isShown)
+        reportMissingScreenFogs();
     const CAMERA* const camera = VIEWPORT_find("player1"_name)->GetCamera();
     const CELL* const cell = camera ? camera->GetCell() : nullptr;
     auto* fog = cell ? static_cast<FOG_DEF*>(s_fog->cells.Locate(cell->nameHash)) : nullptr;

@@ -17,6 +17,7 @@
 ///     rgbaTL    = 1 255 255 255 80 ; a corner of the first: TL, TR, BL or BR
 #pragma once
 #include "base/containers/hashname.h"
+#include "base/debug/reading.h"
 #include "base/maths/maths.h"
 
 struct FOG_SCREENFOG;
@@ -28,6 +29,7 @@ struct FOG_DEF {
     float nearDistance = 0, farDistance = 100;
     HASHNAME screenFogName = {};
     float screenFogStrength = 1;
+    DEBUG_PLACE screenFogPlace = {};     ///< Where the level's file names it.
     FOG_SCREENFOG* screenFog = nullptr;  ///< Found when it is first used.
     PARTICLE_EFFECT* effect = nullptr;
 };
@@ -36,6 +38,7 @@ namespace FOG {
 void LevelOpen();
 void LevelClose();
 void Update(float seconds);
+void ViewportHook();  ///< A viewport has another camera. Does nothing: the fog is set for all of them.
 FOG_DEF* Find(HASHNAME name);               ///< Null: there is none.
 FOG_DEF& FindOrCreate(const char* name);    ///< Null: the level's own.
 FOG_SCREENFOG* FindScreenFog(HASHNAME name);

@@ -84,9 +84,9 @@ void MODEL_claimOverrideSlot(int32_t index)
     if (std::find(claimed, claimed + count, index) != claimed + count)
         return;  // it can be taken over only once
     ++g_modelLights.changes;
-    if (DEBUG_require(index < MODEL_MAX_LIGHTS && count < MODEL_MAX_LIGHTS,
-                      "index<MODEL_MAX_LIGHTS && s_claim_available<MODEL_MAX_LIGHTS",
-                      "MODEL > Too many overrides available"))
+    if (DEBUG_expect(index < MODEL_MAX_LIGHTS && count < MODEL_MAX_LIGHTS,
+                     "index<MODEL_MAX_LIGHTS && s_claim_available<MODEL_MAX_LIGHTS",
+                     "MODEL > Too many overrides available"))
         claimed[count++] = index;
 }
 

@@ -21,7 +21,7 @@ constexpr VEC3 UNSAMPLED = {-99999.98f, 0, 0};
 
 bool isDynamic(const VQ_OBJECT& object)
 {
-    return DEBUG_require(object.flags & VQ_OBJECT_FLAG_IS_DYNAMIC, "object->flags & VQ_OBJECT_FLAG_IS_DYNAMIC");
+    return DEBUG_expect(object.flags & VQ_OBJECT_FLAG_IS_DYNAMIC, "object->flags & VQ_OBJECT_FLAG_IS_DYNAMIC");
 }
 
 /// In the model's own space, wherever it stands.

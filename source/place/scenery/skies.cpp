@@ -40,9 +40,14 @@ class READER : public INIFILE_READER
 public:
     void OnLine(INIFILE_LINE_DATA* line) override
     {
-        if (STRING_isSame(line->GetKeyword(), "model") && line->HasValues(1))
+        const bool isModel = STRING_isSame(line->GetKeyword(), "model");
+        if (!isModel && !STRING_isSame(line->GetKeyword(), "enable"))
+            return line->ReportUnknown();
+        if (!line->HasValues(1))
+            return;
+        if (isModel)
             ReadModel(line->GetString(0));
-        else if (STRING_isSame(line->GetKeyword(), "enable") && line->HasValues(1) && !line->GetBool(0))
+        else if (!line->GetBool(0))
             SwitchOff();
     }
 

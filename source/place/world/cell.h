@@ -35,7 +35,6 @@ enum CELL_FLAG : uint32_t {
     CELL_SHOWS_OBJECTS = 0x800,  ///< Its portals hide none of them. Visible files call this "objectportalcull".
     CELL_USES_PORTALS = 0x2000,  ///< Seen from here, each way through portals is clipped by all of them.
     CELL_BARRED = 0x4000,        ///< Never seen from where the camera is.
-    CELL_WHOLE = 0x8000,         ///< In view as it is, and not only through portals.
 };
 
 /// What the visible file says of another cell.

@@ -28,8 +28,8 @@ bool CELLPORT_FILE::Load(const char* fileName, uint32_t flags)
     m_file.reset(static_cast<char*>(FILE_loadEx(fileName, flags, &m_size, 0)));
     ByteReader in(m_file.get(), m_file ? m_size : 0);
     const auto id = in.read<uint32_t>(), cellCount = in.read<uint32_t>(), portalCount = in.read<uint32_t>();
-    if (!DEBUG_require(in.ok() && id == CELLPORT_FILE_ID, "m_file && header->id==CELLPORT_FILE_ID",
-                       "CELLPORT_FILE > Header ID is invalid\n") ||
+    if (!DEBUG_expect(in.ok() && id == CELLPORT_FILE_ID, "m_file && header->id==CELLPORT_FILE_ID",
+                      "CELLPORT_FILE > Header ID is invalid\n") ||
         !readRecords(in, cellCount, m_cells) || !readRecords(in, portalCount, m_portals)) {
         DEBUG_printf("CELLPORT_FILE: '%s' is missing or damaged\n", fileName);
         *this = {};

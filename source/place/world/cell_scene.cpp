@@ -74,12 +74,9 @@ void WALK::SetBarred(bool barred)
 
 void WALK::DrawListed()
 {
-    for (const auto& [cell, bits] : m_from.views) {
-        if (!(bits & CELL_VIEW::DRAWN))
-            continue;
-        draw(*cell);
-        cell->flags |= CELL_WHOLE;
-    }
+    for (const auto& [cell, bits] : m_from.views)
+        if (bits & CELL_VIEW::DRAWN)
+            draw(*cell);
 }
 
 bool WALK::IsInView(PORTAL& portal)
@@ -168,69 +165,6 @@ bool isShown(const CELL& cell)
 
 // ---- What is done with the cells ------------------------------------------------------------------------------------
 
-// Of a cell behind portals, only what they show is drawn: little is seen of a yard through its gate.
-
-void addWedge(const PORTAL_OPENING& opening, VQ_SM_OPENINGS* openings)
-{
-    if (openings->count < std::size(openings->wedges)) {
-        for (int i = 0; i < 4; ++i) {
-            const VEC3 normal = opening.GetSideNormal(i);
-            openings->wedges[openings->count].sides[i] = {normal.x, normal.y, normal.z, opening.GetSideOffset(i)};
-        }
-    }
-    ++openings->count;
-}
-
-bool isPassed(const PORTAL* portal)
-{
-    return portal && portal->flags & PORTAL_PASSED && portal->eyeStamp == s_scene.stamp;
-}
-
-/// False: behind this portal of the camera's cell lies another one, from which the view goes no further.
-bool mayLeadTo(const CELL& cell, const PORTAL& portal, const CELL& from)
-{
-    const CELL* const next = portal.GetOther(&from);
-    const auto goesOn = [&](const PORTAL* other) {
-        return isPassed(other) && other->GetOther(next) && !(other->GetOther(next)->flags & CELL_CAMERA);
-    };
-    return next == &cell || (next && std::ranges::any_of(next->portals, goesOn));
-}
-
-/// Too many are of no use: then nothing is hidden.
-VQ_SM_OPENINGS limitCount(const VQ_SM_OPENINGS& openings)
-{
-    return openings.count > std::size(openings.wedges) ? VQ_SM_OPENINGS{} : openings;
-}
-
-/// Through which the view leaves the camera's cells on its way to this one.
-VQ_SM_OPENINGS findFirstOpenings(const CELL& cell)
-{
-    VQ_SM_OPENINGS openings{};
-    for (const CELL& from : CELL::GetAll())
-        if (from.flags & CELL_CAMERA)
-            for (const PORTAL* portal : from.portals)
-                if (isPassed(portal) && mayLeadTo(cell, *portal, from))
-                    addWedge(portal->opening, &openings);
-    return limitCount(openings);
-}
-
-VQ_SM_OPENINGS findOwnOpenings(const CELL& cell)
-{
-    VQ_SM_OPENINGS openings{};
-    for (const PORTAL* portal : cell.portals)
-        if (isPassed(portal))
-            addWedge(portal->opening, &openings);
-    return limitCount(openings);
-}
-
-void limitToOpenings(const CELL& cell)
-{
-    const bool isWhole = cell.flags & (CELL_CAMERA | CELL_WHOLE | CELL_SHOWS_OBJECTS) || s_scene.cameraCount != 1;
-    auto& [first, own] = cell.scene->m_manager->openings;
-    first = isWhole ? VQ_SM_OPENINGS{} : findFirstOpenings(cell);
-    own = isWhole ? VQ_SM_OPENINGS{} : findOwnOpenings(cell);
-}
-
 void showScene(CELL& cell)
 {
     if (!cell.scene || !(cell.flags & CELL_PRESENT))
@@ -239,7 +173,6 @@ void showScene(CELL& cell)
         VQ_CONTEXT_STD_disableScene(cell.scene);
         return;
     }
-    limitToOpenings(cell);
     if (VQ_CONTEXT_STD_enableScene(cell.scene))
         setProjectors(cell.projectorsOn, true);
 }
@@ -291,7 +224,7 @@ void CELL_SCENE::BeginFrame()
         if (isShown(cell))
             setProjectors(cell.projectorsOn, true);
         cell.previousFlags = cell.flags;
-        cell.flags &= ~(CELL_DRAWN | CELL_ACTIVE | CELL_CAMERA | CELL_WHOLE);
+        cell.flags &= ~(CELL_DRAWN | CELL_ACTIVE | CELL_CAMERA);
     }
     s_scene.cellCount = s_scene.cameraCount = 0;
 }
@@ -366,9 +299,7 @@ bool CELL::IsSphereVisible(const VEC3& centre, float radius) const
     const auto shows = [&](const PORTAL* portal) {
         return portal && portal->eyeStamp == s_scene.stamp && portal->opening.Shows(centre, radius);
     };
-    return flags & (CELL_CAMERA | CELL_SHOWS_OBJECTS) ||
-           (std::ranges::any_of(portals, shows) &&
-            (!scene || VQ_SM_showsSphere(scene->m_manager->openings[0], centre, radius)));
+    return flags & (CELL_CAMERA | CELL_SHOWS_OBJECTS) || std::ranges::any_of(portals, shows);
 }
 
 bool CELL::IsSphereInView(const VQ_Camera& camera, const VEC3& centre, float radius)

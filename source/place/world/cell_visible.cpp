@@ -10,6 +10,7 @@
 #include "base/ini/ini.h"
 #include "base/maths/bits.h"
 #include "base/strings/strings.h"
+#include "render/database/database.h"
 #include "world/cells.h"
 
 namespace {
@@ -32,7 +33,10 @@ void readObjectCulling(CELL& cell, INIFILE_LINE_DATA* line)
 
 void readSceneManagement(CELL& cell, INIFILE_LINE_DATA* line)
 {
-    setFlag(cell, CELL_USES_PORTALS, STRING_isSame(line->GetString(0), "portals"));
+    const bool usesPortals = STRING_isSame(line->GetString(0), "portals");
+    setFlag(cell, CELL_USES_PORTALS, usesPortals);
+    if (!usesPortals)
+        line->Report("any word but \"portals\" means the usual way");
 }
 
 void readCollision(CELL& cell, INIFILE_LINE_DATA* line)
@@ -52,6 +56,9 @@ void readShadowIntensity(CELL& cell, INIFILE_LINE_DATA* line)
 void readProjectors(CELL& cell, INIFILE_LINE_DATA* line, HASHNAME (&slots)[2], const char* verb)
 {
     for (uint32_t i = 0; i < line->GetCount(); ++i) {
+        // One that is missing may still come with a section.
+        if (cell.flags & CELL_PRESENT && !VQ_DB_findLight(HASHNAME(line->GetString(i))))
+            line->Log("There is no light '%s'", line->GetString(i));
         HASHNAME* const slot = std::ranges::find(slots, 0u, &HASHNAME::value);
         if (slot == std::end(slots))
             DEBUG_printf("[CELL] Warning too many projectors %s in cell %s\n", verb, cell.name);
@@ -77,12 +84,14 @@ void readBloom(CELL& cell, INIFILE_LINE_DATA* line)
     cell.bloom = {.values = {line->GetFloat(0), line->GetFloat(1), line->GetFloat(2)}};
     const char* const word = line->GetArg(WORD);
     const uint32_t numbers = line->GetCount() > FIRST ? line->GetCount() - FIRST : 0;
+    if (!word)
+        return;
     if (numbers == 3 && STRING_isSame(word, "dir"))
         cell.bloom.mode = CELL_BLOOM::DIRECTION;
     else if (numbers == 4 && STRING_isSame(word, "point"))
         cell.bloom.mode = CELL_BLOOM::POINT;
     else
-        return;
+        return line->Report("behind the colour there may be \"dir\" and 3 numbers, or \"point\" and 4");
     cell.bloom.source = {line->GetFloat(FIRST), line->GetFloat(FIRST + 1), line->GetFloat(FIRST + 2),
                          numbers == 4 ? line->GetFloat(FIRST + 3) : 0};
     if (cell.bloom.mode == CELL_BLOOM::DIRECTION)
@@ -116,13 +125,16 @@ constexpr struct { const char* key; uint32_t bits; } LISTS[] = {
 
 void listCells(CELL& cell, INIFILE_LINE_DATA* line, uint32_t bits)
 {
+    line->HasValues(1);
     for (uint32_t i = 0; i < line->GetCount(); ++i) {
         CELL* const other = CELL::FindByNameHash(line->GetString(i));
         const bool isNew = std::ranges::find(cell.views, other, &CELL_VIEW::cell) == cell.views.end();
-        if (other && isNew)
+        if (!other && bits & CELL_VIEW::DRAWN)
+            DEBUG_expect(other, "cell", "Cell is attempting to enable none existant cell in visible.ini\n");
+        if (!other)
+            line->Log("There is no cell '%s'", line->GetString(i));
+        else if (isNew)
             cell.views.push_back({other, bits});
-        else if (bits & CELL_VIEW::DRAWN)
-            DEBUG_require(other, "cell", "Cell is attempting to enable none existant cell in visible.ini\n");
     }
 }
 
@@ -132,7 +144,7 @@ public:
     void OnSection(INIFILE_LINE_DATA* line) override
     {
         m_cell = CELL::FindByNameHash(line->GetKeyword());
-        DEBUG_require(m_cell, "s_ini_cell", "%s:Cannot find cell %s\n", "CELL::VisibleSection", line->GetKeyword());
+        DEBUG_expect(m_cell, "s_ini_cell", "%s:Cannot find cell %s\n", "CELL::VisibleSection", line->GetKeyword());
     }
     void OnLine(INIFILE_LINE_DATA* line) override;
 
@@ -160,6 +172,6 @@ void READER::OnLine(INIFILE_LINE_DATA* line)
 void CELL_readVisibleFile(const char* fileName)
 {
     READER reader;
-    if (DEBUG_require(FILE_exists(fileName), "FILE_exists(filename)", "Visibility file (%s) not found\n", fileName))
+    if (DEBUG_expect(FILE_exists(fileName), "FILE_exists(filename)", "Visibility file (%s) not found\n", fileName))
         INIFILE(fileName, MEM_TOPDOWN).Process(reader);
 }

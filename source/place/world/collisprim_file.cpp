@@ -112,7 +112,8 @@ std::unique_ptr<CPrimitive> COLLISPRIM_FILE::MakeShape(uint32_t index, bool isOf
         break;
     }
     default:
-        DEBUG_abortPrintf("FURNITURE_MODEL: Unknown primitive type\n");
+        DEBUG_expect(false, "type", "FURNITURE_MODEL: Unknown primitive type\n");
+        return nullptr;
     }
     for (int row = 0; row < 3; ++row)
         shape->orientation.row[row] = MTX_getRow(axes, row);
@@ -128,10 +129,12 @@ std::vector<CELL_PRIMITIVE> COLLISPRIM_FILE::MakeShapes(VEC3* centreOfGravity, b
         const VEC3& scale = GetScale(i);
         DEBUG_expect(scale.x > 0 && scale.y > 0 && scale.z > 0, "scale.x > 0.0f && scale.y > 0.0f && scale.z > 0.0f",
                      "** WARNING **  %s has negative scale:- %3.3f, %3.3f, %3.3f\n", GetName(i), scale.x, scale.y, scale.z);
-        if (GetType(i) != COLLISPRIM_RECORD::POINT)
-            shapes.push_back({MakeShape(i, isOfModel), COLLISMATERIAL::GetByIndex(GetMaterial(i))});
-        else if (IsPoint(i, ":cog"))
+        if (IsPoint(i, ":cog"))
             *centreOfGravity = GetPosition(i);
+        else if (GetType(i) == COLLISPRIM_RECORD::POINT)
+            continue;
+        else if (std::unique_ptr<CPrimitive> shape = MakeShape(i, isOfModel))
+            shapes.push_back({std::move(shape), COLLISMATERIAL::GetByIndex(GetMaterial(i))});
     }
     for (const CELL_PRIMITIVE& primitive : shapes)
         if (recentres)

@@ -21,7 +21,6 @@ public:
     VEC3 GetCorner(int index) const { return {m_corners.x[index], m_corners.y[index], m_corners.z[index]}; }
     /// Of the wedge's side between this corner and the next; it points out of the wedge.
     VEC3 GetSideNormal(int index) const { return {m_sides.x[index], m_sides.y[index], m_sides.z[index]}; }
-    float GetSideOffset(int index) const { return m_sideOffsets[index]; }
 
 private:
     bool IsBeside(const PORTAL_OPENING& other) const;

@@ -258,7 +258,7 @@ void LEVELFILES::LevelOpen()
 
 void LEVELFILES::ReadFile(const char* fileName)
 {
-    if (DEBUG_require(FILE_exists(fileName), "FILE_exists(filename)", "Entity INI File (%s) not found\n", fileName))
+    if (DEBUG_expect(FILE_exists(fileName), "FILE_exists(filename)", "Entity INI File (%s) not found\n", fileName))
         process(INIFILE(fileName));
 }
 

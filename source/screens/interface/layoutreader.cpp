@@ -97,7 +97,6 @@ void readViewportMode(UI_DESCRIPTION& description, const INIFILE_LINE_DATA& line
 constexpr char OUTCOME_KEY[] = "outcome";
 constexpr HASHNAME RECTANGLE_KIND(0x1D9E141A);  ///< Its word is not known.
 
-/// Other keys of these files say nothing to us.
 constexpr struct { HASHNAME name; KEY_READER read; uint32_t values; } KEYS[] = {
     {"xposition"_name,     readPose<&UI_POSE::x>,                    1},
     {"yposition"_name,     readPose<&UI_POSE::y>,                    1},
@@ -132,17 +131,29 @@ constexpr struct { HASHNAME name; KEY_READER read; uint32_t values; } KEYS[] = {
     {RECTANGLE_KIND,       readSubtype,                              1},
 };
 
+/// What else these files hold says nothing to us.
+constexpr HASHNAME UNREAD[] = {
+    "alpha",              "texture",            "subtype",            "zposition",          HASHNAME(0x2D78B896),
+    HASHNAME(0x716654B8), HASHNAME(0x5394E552), HASHNAME(0x93604097), HASHNAME(0x974CE7DF), HASHNAME(0xD64DE03E),
+    HASHNAME(0x64A072F9), HASHNAME(0x398E155B), HASHNAME(0x5D4590A2), HASHNAME(0xE4C18DC9), HASHNAME(0xC4FBCC9F),
+    HASHNAME(0x3DB34677), HASHNAME(0xEA3B9989), HASHNAME(0x0B158732), HASHNAME(0x440A96AD), HASHNAME(0x5826FB77),
+    HASHNAME(0x3DF9AC09), HASHNAME(0xC8A8FA9F), HASHNAME(0x01F3E663),
+};
+
 }  // namespace
 
 void UI_LAYFILE_READER::OnLine(INIFILE_LINE_DATA* line)
 {
     if (!m_isObjectSection)
         return;
-    const auto key = std::ranges::find(KEYS, HASHNAME(line->GetKeyword()), [](const auto& row) { return row.name; });
+    const HASHNAME name = line->GetKeyword();
+    const auto key = std::ranges::find(KEYS, name, [](const auto& row) { return row.name; });
     if (key != std::end(KEYS) && line->HasValues(key->values))
         key->read(m_description, *line);
-    if (STRING_compareNoCase(line->GetKeyword(), OUTCOME_KEY, sizeof OUTCOME_KEY - 1) == 0)
+    else if (STRING_compareNoCase(line->GetKeyword(), OUTCOME_KEY, sizeof OUTCOME_KEY - 1) == 0)
         ReadOutcome(line);
+    else if (key == std::end(KEYS) && name.FindIn(UNREAD, std::size(UNREAD)) < 0)
+        line->ReportUnknown();
 }
 
 /// "outcome1 = portal gate close": commands of the level's scripts.
@@ -173,6 +184,8 @@ void UI_LAYFILE_READER::OnSection(INIFILE_LINE_DATA* line)
         ReadObjectSection(line);
     else if (STRING_isSame(word, "screen") || STRING_isSame(word, "timeline"))
         m_isObjectSection = false;
+    else
+        line->ReportUnknown();
 }
 
 /// A number, and then perhaps what of the object is meant.

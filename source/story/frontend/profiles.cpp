@@ -127,16 +127,18 @@ void PROFILE_SCREEN::ShowPicture(UI_SHAPE& picture, const SAVE_SLOT& slot)
 /// Null: nothing was saved there.
 void PROFILE_SCREEN::Describe(const LEVEL_OBJECTS& objects, const FE::LevelDetails* level)
 {
-    auto *text = m_layout.Find<UI_TEXT>(objects.name), *time = m_layout.Find<UI_TEXT>(objects.time),
-         *number = m_layout.Find<UI_TEXT>(objects.number);
-    if (!text || !time || !number)
-        return;
-    text->SetTextId(level ? level->nameText : TEXTS::EMPTY_SLOT);
-    text->Show(true);
-    time->SetTextId(level ? level->timeText : 0);
-    time->Show(level);
-    number->arguments[0] = level ? level->mission : 0;
-    number->Show(level && level->IsOfStory());
+    if (auto* text = m_layout.Find<UI_TEXT>(objects.name)) {
+        text->SetTextId(level ? level->nameText : TEXTS::EMPTY_SLOT);
+        text->Show(true);
+    }
+    if (auto* time = m_layout.Find<UI_TEXT>(objects.time)) {
+        time->SetTextId(level ? level->timeText : 0);
+        time->Show(level);
+    }
+    if (auto* number = m_layout.Find<UI_TEXT>(objects.number)) {
+        number->arguments[0] = level ? level->mission : 0;
+        number->Show(level && level->IsOfStory());
+    }
 }
 
 void PROFILE_SCREEN::Update(float seconds)

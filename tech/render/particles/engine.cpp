@@ -80,7 +80,7 @@ void VQPE_noiseFill()
 void* VQPE_poolAlloc(size_t size, uint32_t flags)
 {
     void* mem = MEM_doAllocPool(size, flags, POOL_NAME);
-    DEBUG_require(mem, "mem", "Unable to allocate PE memory!");
+    DEBUG_expect(mem, "mem", "Unable to allocate PE memory!");
     return mem;
 }
 

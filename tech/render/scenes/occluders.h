@@ -31,7 +31,7 @@ struct VQ_HIDDEN_SPACE {
 };
 struct VQ_HIDDEN_SPACES {
     uint32_t count;
-    VQ_HIDDEN_SPACE spaces[8];
+    VQ_HIDDEN_SPACE spaces[16];
 
     void Add(std::span<const VQ_OCCLUDER> occluders, const VQ_Camera& camera);  ///< The largest ones stay.
     bool Hide(const VEC3& centre, float radius) const;

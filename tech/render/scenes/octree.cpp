@@ -30,21 +30,6 @@ void forgetMarks(const VQ_OCTREE& tree, const VQ_Camera* camera, const VISIBILIT
     }
 }
 
-bool isOutside(const VEC4& plane, const VEC3 (&corners)[8])
-{
-    return std::ranges::all_of(corners,
-                               [&](const VEC3& corner) { return dot({plane.x, plane.y, plane.z}, corner) + plane.w > 0; });
-}
-
-/// False: certainly none of them shows the box.
-bool show(const VQ_SM_OPENINGS& openings, const VEC3 (&corners)[8])
-{
-    const auto shows = [&](const VQ_SM_WEDGE& wedge) {
-        return std::ranges::none_of(wedge.sides, [&](const VEC4& side) { return isOutside(side, corners); });
-    };
-    return !openings.count || std::ranges::any_of(std::span(openings.wedges, openings.count), shows);
-}
-
 class TREE_SEARCH
 {
 public:
@@ -73,12 +58,11 @@ private:
 
 VQ_VISIBLE TREE_SEARCH::TestBox(const VEC3 (&corners)[8]) const
 {
-    const auto& [near, far] = m_manager.openings;
     const VQ_VISIBLE visible = VQ_SM_testBox(corners, m_camera);
     const VQ_HIDDEN_SPACES& hidden = m_camera->hidden;
-    if (visible == VQ_OUTSIDE || !(near.count | far.count | hidden.count))
+    if (visible == VQ_OUTSIDE || !hidden.count)
         return visible;
-    return show(near, corners) && show(far, corners) && !hidden.Hide(corners) ? VQ_CROSSING : VQ_OUTSIDE;
+    return hidden.Hide(corners) ? VQ_OUTSIDE : VQ_CROSSING;
 }
 
 void TREE_SEARCH::Run()

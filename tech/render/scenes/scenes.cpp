@@ -18,16 +18,6 @@ VISIBILITY_MARKER::VISIBILITY_MARKER(const VQ_SM* manager, const VQ_Camera* came
     m_shift = camera->visibilityId;
 }
 
-bool VQ_SM_showsSphere(const VQ_SM_OPENINGS& openings, const VEC3& centre, float radius)
-{
-    const auto shows = [&](const VQ_SM_WEDGE& wedge) {
-        return std::ranges::all_of(wedge.sides, [&](const VEC4& side) {
-            return dot({side.x, side.y, side.z}, centre) + side.w <= radius;
-        });
-    };
-    return !openings.count || std::ranges::any_of(std::span(openings.wedges, openings.count), shows);
-}
-
 void VQ_SM_destroy(VQ_SM* manager)
 {
     VQ_SM_OCTREE_unload(manager);

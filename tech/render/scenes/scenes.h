@@ -19,23 +19,11 @@ enum VQ_SM_FLAG : uint32_t {
     VQ_SM_UPDATE_VISIBILITY = 4,  ///< Keep in objects and batches which cameras see them.
 };
 
-/// What an opening shows: the space between four planes, which point out of it.
-struct VQ_SM_WEDGE {
-    VEC4 sides[4];
-};
-/// Openings side by side. None: nothing is hidden.
-struct VQ_SM_OPENINGS {
-    uint32_t count;
-    VQ_SM_WEDGE wedges[8];
-};
-bool VQ_SM_showsSphere(const VQ_SM_OPENINGS& openings, const VEC3& centre, float radius);
-
 struct VQ_SM {
     VQ_SM_KIND kind;
     uint32_t flags;
     uint32_t materialFilter;  ///< Of an octree: list only batches whose material has one of these flags. 0: all.
     VQ_OCTREE* octree;
-    VQ_SM_OPENINGS openings[2];  ///< An octree may be seen through one of the first, and then one of the second.
     void (*process)(VQ_SM* manager, VQ_CONTEXT* context, VQ_CONTEXT_ELEMENT_LINK* cameraLink);
     void (*objectRemoved)(VQ_SM* manager, VQ_CONTEXT* context, VQ_OBJECT* object);  ///< May be null.
 };

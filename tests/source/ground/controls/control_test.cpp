@@ -49,6 +49,18 @@ TEST_F(ControlTest, JoinsInputsByTheRuleOfTheLine)
     }
 }
 
+TEST_F(ControlTest, TellsWhatMeansNothing)
+{
+    clearLog();
+    Open("forwad = KEY_w\nleft = KEY_aa, LAL\n[pcjoy_play]\nnothing = X\n[pckey_general]\nswitch_cam = X\n[pckey_paly]\n");
+    for (const char* report : {"control.ini (4): there is no such word here: 'forwad KEY_w'\n",
+                               "control.ini (5): there is no key or button 'KEY_aa'\n",
+                               "control.ini (10): there is no such word here: 'pckey_paly'\n"})
+        EXPECT_THAT(log(), testing::HasSubstr(report));
+    EXPECT_THAT(log(), testing::Not(testing::ContainsRegex("switch_cam|nothing"))) << "these are legal";
+    EXPECT_EQ(CONTROL_getCurrent().bindings[static_cast<int32_t>(LEFT)].count, 1);
+}
+
 TEST_F(ControlTest, ReadsSticksAndTheMouse)
 {
     CONTROL_RECORD& record = Open("left = LAL\nforward = LAU\nlook_up = RAU, MOUSE_UP\nlook_down = RAD, MOUSE_DOWN\n");

@@ -49,6 +49,7 @@ TEST_F(GameConsoleTest, CommandsReceiveTheirWords)
         GAMECONSOLE_execute(line);
         EXPECT_EQ(s_line, words) << line;
     }
+    EXPECT_THAT(log(), HasSubstr("there is no such word here: 'close door'"));
 }
 
 TEST_F(GameConsoleTest, ChannelsFollowTheirLabels)
@@ -87,6 +88,7 @@ TEST_F(GameConsoleTest, ConstantsAreReadAndTuned)
 {
     GAMECONSOLE_loadConstants();
     EXPECT_GT(g_constants.health.healthInitial, 0);
+    EXPECT_THAT(log(), testing::Not(HasSubstr("so it is 0")));
     GAMECONSOLE_execute("health health_initial 75");
     GAMECONSOLE_execute("bullet width 1 2 3");
     GAMECONSOLE_execute("bullet width 4 5");

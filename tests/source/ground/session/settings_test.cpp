@@ -57,6 +57,7 @@ TEST_F(SettingsTest, NamesWrongValues)
         {"options", "sfxvol loud",              "loud is no number"},
         {"options", "define",                   "define needs a name"},
         {"options", "define NIGHT dark",        "NIGHT cannot be 'dark'"},
+        {"optoins", "audio no",                 "there is no such word here: 'optoins'"},
         {"env",     "set ONE",                  "SYS:WARNING: Incorrect format for environmental variable"},
         {"env",     "set " + longName + " x",   "ENV"},
     };

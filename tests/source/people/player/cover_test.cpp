@@ -101,6 +101,29 @@ TEST_F(CoverTest, ALongGunHasItsOwnClips)
     EXPECT_GE(figure.GetFrame(), frame) << "he misses no step";
 }
 
+/// At the wall's end the eye goes far aside, but not so far that he leaves the picture.
+TEST_F(CoverTest, StaysInThePictureAtTheEnd)
+{
+    for (const CONTROL_ACTION key : {LEFT, RIGHT}) {
+        GetPlayer().SetPosition({-16, 8, 1}, 90);
+        CAMERAS::GetPlayerCamera()->SetOrbitFromHeading(90);
+        Step(0.7f);
+        Tap(COVER);
+        Step(2);
+        Hold(key);
+        Step(5);
+        Release(key);
+        Step(2);
+        const MTX& view = CAMERAS::GetPlayerCamera()->GetMatrix();
+        const VEC3 way = GetPlayer().GetPosition() - CAMERAS::GetPlayerCamera()->GetPosition();
+        const float aside = std::abs(dot(way, MTX_getRow(view, 0)));
+        EXPECT_NEAR(aside, 1.5f, 0.1f);
+        EXPECT_LT(std::atan2(aside, dot(way, MTX_getRow(view, 2))), CAMERA_getFovRadians() / 2);
+        Tap(COVER);
+        Step(1);
+    }
+}
+
 /// Who aims no longer is soon where he was.
 TEST_F(CoverTest, ComesBackAtOnce)
 {

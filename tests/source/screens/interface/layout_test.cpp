@@ -75,6 +75,8 @@ TEST_F(LayoutTest, SlipsAreInTheLogWithTheirLine)
         {"numkeyframes = 1\n[object 1 KEYFRAME 2]\n[object 1 KEYFRAME 3]\n", "(11): WARNING: there are more keys"},
         {"[object 1 KEYFRMAE 2]\n", "(9): nothing begins here"},
         {"cameraframe = squahs\n", "(9): cameraframe is"},
+        {"widht = 3\n", "(9): there is no such word here: 'widht 3'"},
+        {"[obejct 2]\n", "(9): there is no such word here"},
     };
     for (const auto& [lines, report] : cases) {
         clearLog();
@@ -82,7 +84,7 @@ TEST_F(LayoutTest, SlipsAreInTheLogWithTheirLine)
         EXPECT_THAT(log(), HasSubstr(report));
     }
     clearLog();
-    Load("[object 1]\nobjecttype = OBJECT\n[object 1 TIMELINE 3]\n[anything]\nunknown = 5\n");
+    Load("[object 1]\nobjecttype = OBJECT\nALPHA = 5\n[object 1 TIMELINE 3]\n");
     EXPECT_EQ(log(), "") << "this is legal";
 }
 

@@ -42,27 +42,6 @@ TEST_F(OctreeTest, ListsWhatTheCameraSees)
     EXPECT_EQ(Process(m_manager), (Listed{{3, 2}}));
 }
 
-TEST_F(OctreeTest, OpeningsHideWhatIsBesideThem)
-{
-    // A doorway shows what lies right of the middle, another one what lies above 2.
-    const VQ_SM_WEDGE right = {{{-1, 0, 0, 0.6f}, {0, 1, 0, -9}, {0, -1, 0, -9}, {0, 0, -1, 0}}},
-                      above = {{{0, -1, 0, 2}, {1, 0, 0, -99}, {-1, 0, 0, -99}, {0, 0, -1, 0}}};
-    const struct { std::vector<VQ_SM_WEDGE> near, far; Listed seen; } cases[] = {
-        {{}, {right}, {{0, 1}, {1, 1}, {2, 1}}},
-        {{right, above}, {}, {{0, 1}, {1, 2}, {2, 1}}},
-        {{right}, {above}, {{0, 0}, {1, 1}}},  // 0 has others below it
-    };
-    for (const auto& [near, far, seen] : cases) {
-        const auto set = [](VQ_SM_OPENINGS& openings, const std::vector<VQ_SM_WEDGE>& wedges) {
-            openings.count = static_cast<uint32_t>(wedges.size());
-            std::ranges::copy(wedges, openings.wedges);
-        };
-        set(m_manager->openings[0], near);
-        set(m_manager->openings[1], far);
-        EXPECT_EQ(Process(m_manager), seen);
-    }
-}
-
 TEST_F(OctreeTest, MarksWhatEachCameraSees)
 {
     VQ_CAMERA_allocVisibilityId(&m_camera);  // the second one
