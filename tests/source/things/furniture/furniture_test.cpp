@@ -357,6 +357,15 @@ TEST_F(FurnitureTest, HangsFromItsHook)
     EXPECT_EQ(yard.jointedSystem->joints.size(), others);
 }
 
+TEST_F(FurnitureTest, FliesAsItsLevelSays)
+{
+    AddEntities("[furniture thrown]\nrefname = chest\npos = 0 5 2\nvel = 2 0 3\n");
+    Step(0.2f);
+    const VEC3 place = FURNITURE::Find("thrown"_name)->GetPosition();
+    EXPECT_GT(place.x, 0.2f);
+    EXPECT_GT(place.z, 2.3f);
+}
+
 TEST_F(FurnitureTest, CarriesWhoStandsOnIt)
 {
     NPC& guard = Make("guard", "pos = -4 9 0");
