@@ -11,14 +11,20 @@ bool isActive(const SERVICE_STATUS& status)
     return status.dwCurrentState == SERVICE_RUNNING || status.dwCurrentState == SERVICE_START_PENDING;
 }
 
-void stop(SC_HANDLE service, SERVICE_STATUS& status)
+struct SERVICE {
+    SC_HANDLE handle;
+    SERVICE_STATUS status;    ///< As it last said.
+    bool isStopping = false;  ///< It was told to, even if it says "running" for a moment.
+};
+
+void stop(SERVICE& service)
 {
-    if (isActive(status) && ControlService(service, SERVICE_CONTROL_STOP, &status))
-        status.dwCurrentState = SERVICE_STOP_PENDING;  // even if it says "running" for a moment
+    if (isActive(service.status) && ControlService(service.handle, SERVICE_CONTROL_STOP, &service.status))
+        service.isStopping = true;
 }
 
-/// Clears the flag by which the service manages the interface. The service may have started again meanwhile.
-void uncheck(HKEY key, SC_HANDLE service, SERVICE_STATUS& status)
+/// Clears the flag by which the service manages the interface. One that still runs is told to stop again.
+void uncheck(HKEY key, SERVICE& service)
 {
     constexpr char FLAGS[] = "ControlFlags";
     constexpr DWORD IS_MANAGED = 0x8000;
@@ -26,12 +32,12 @@ void uncheck(HKEY key, SC_HANDLE service, SERVICE_STATUS& status)
     auto* const value = reinterpret_cast<BYTE*>(&flags);
     if (RegQueryValueExA(key, FLAGS, nullptr, &type, value, &size) != ERROR_SUCCESS || !(flags & IS_MANAGED))
         return;
-    stop(service, status);
+    stop(service);
     flags &= ~IS_MANAGED;
     RegSetValueExA(key, FLAGS, 0, type, value, size);
 }
 
-void uncheckInterface(const char* name, SC_HANDLE service, SERVICE_STATUS& status)
+void uncheckInterface(const char* name, SERVICE& service)
 {
     char path[512];  // names of keys have 255 characters at most
     const int length =
@@ -40,32 +46,32 @@ void uncheckInterface(const char* name, SC_HANDLE service, SERVICE_STATUS& statu
     if (length >= static_cast<int>(sizeof path) ||
         RegOpenKeyExA(HKEY_LOCAL_MACHINE, path, 0, KEY_ALL_ACCESS, &key) != ERROR_SUCCESS)
         return;
-    uncheck(key, service, status);
+    uncheck(key, service);
     RegCloseKey(key);
 }
 
 /// It cannot start while it still stops.
-void restart(SC_HANDLE service, SERVICE_STATUS& status)
+void restart(SERVICE& service)
 {
     constexpr DWORD PAUSE = 100, PATIENCE = 30'000;
-    const bool isStopping = status.dwCurrentState == SERVICE_STOP_PENDING;
-    for (DWORD waited = 0; isStopping && QueryServiceStatus(service, &status) &&
-                           status.dwCurrentState != SERVICE_STOPPED && waited < PATIENCE;
+    const bool isStopping = service.isStopping || service.status.dwCurrentState == SERVICE_STOP_PENDING;
+    for (DWORD waited = 0; isStopping && QueryServiceStatus(service.handle, &service.status) &&
+                           service.status.dwCurrentState != SERVICE_STOPPED && waited < PATIENCE;
          waited += PAUSE)
         Sleep(PAUSE);
-    if (!isActive(status))
-        StartServiceA(service, 0, nullptr);
+    if (!isActive(service.status))
+        StartServiceA(service.handle, 0, nullptr);
 }
 
-void configure(SC_HANDLE service, const char* interfaceName)
+void configure(SC_HANDLE handle, const char* interfaceName)
 {
-    SERVICE_STATUS status;
-    if (!QueryServiceStatus(service, &status))
+    SERVICE service = {.handle = handle, .status = {}};
+    if (!QueryServiceStatus(handle, &service.status))
         return;
-    stop(service, status);
-    uncheckInterface(interfaceName, service, status);
-    restart(service, status);
-    ChangeServiceConfigA(service, SERVICE_NO_CHANGE, SERVICE_AUTO_START, SERVICE_NO_CHANGE, nullptr, nullptr, nullptr,
+    stop(service);
+    uncheckInterface(interfaceName, service);
+    restart(service);
+    ChangeServiceConfigA(handle, SERVICE_NO_CHANGE, SERVICE_AUTO_START, SERVICE_NO_CHANGE, nullptr, nullptr, nullptr,
                          nullptr, nullptr, nullptr, nullptr);
 }
 

@@ -113,10 +113,11 @@ void MOVIE::DecodeSound(const AVPacket& packet)
 {
     avcodec_send_packet(m_audio.decoder.get(), &packet);
     while (avcodec_receive_frame(m_audio.decoder.get(), m_samples.get()) >= 0) {
-        // A second of very few samples would become thousands of times as many.
-        constexpr int LOWEST_RATE = 4000;
-        if (m_samples->sample_rate < LOWEST_RATE) {
-            OutputDebugStringA((std::string(m_file->url) + " is damaged: its sound has too low a rate\n").c_str());
+        // A second of very few samples would become thousands of times as many, and the way from very many takes as
+        // much memory.
+        constexpr int LOWEST_RATE = 4000, HIGHEST_RATE = 192'000;
+        if (m_samples->sample_rate < LOWEST_RATE || m_samples->sample_rate > HIGHEST_RATE) {
+            OutputDebugStringA((std::string(m_file->url) + " is damaged: its sound has an impossible rate\n").c_str());
             m_audio = {};
             return;
         }

@@ -268,7 +268,7 @@ constexpr int THREAD_PRIORITY_LOWEST = -2, THREAD_PRIORITY_BELOW_NORMAL = -1, TH
 
 HANDLE CreateThread(void* security, size_t stackSize, LPTHREAD_START_ROUTINE start, void* argument, DWORD flags,
                     DWORD* id);
-/// A thread suspends only itself here; a resume that arrives first is remembered and ends the next suspension at once.
+/// A thread that suspends itself may be resumed before: that is remembered, and ends its next suspension at once.
 DWORD SuspendThread(HANDLE thread);
 DWORD ResumeThread(HANDLE thread);
 BOOL SetThreadPriority(HANDLE thread, int priority);

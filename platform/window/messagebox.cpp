@@ -1,8 +1,15 @@
 #include "platform/window/window.h"
 
 #include <SDL.h>
+#include <chrono>
+#include <csignal>
+#include <functional>
+#include <future>
 #include <iterator>
+#include <pthread.h>
 #include <string>
+#include <sys/prctl.h>
+#include <unistd.h>
 
 namespace {
 
@@ -15,6 +22,32 @@ constexpr SDL_MessageBoxButtonData YES_UNLESS_NO[] = {
     {SDL_MESSAGEBOX_BUTTON_RETURNKEY_DEFAULT, IDYES, "Yes"},
     {SDL_MESSAGEBOX_BUTTON_ESCAPEKEY_DEFAULT, IDNO, "No"},
 };
+
+/// The button, or -1 without an answer.
+int show(const SDL_MessageBoxData& box)
+{
+    int button = -1;
+    return SDL_ShowMessageBox(&box, &button) == 0 ? button : -1;
+}
+
+/// While the box stands, our window would not answer. So another thread waits for the box, and this one for the close
+/// box or a signal, which end the program.
+int ask(const SDL_MessageBoxData& box)
+{
+    constexpr UINT ENDED = 3;
+    // The desktop shows the box by a process of its own, which must not outlive this one.
+    static const int s_isWatched = pthread_atfork(nullptr, nullptr, [] { prctl(PR_SET_PDEATHSIG, SIGTERM); });
+    static const pid_t s_main = getpid();
+    if (s_isWatched != 0 || gettid() != s_main)
+        return show(box);
+    std::future<int> button = std::async(std::launch::async, show, std::cref(box));
+    while (button.wait_for(std::chrono::milliseconds(20)) != std::future_status::ready) {
+        SDL_PumpEvents();
+        if (SDL_HasEvent(SDL_QUIT))
+            ExitProcess(ENDED);
+    }
+    return button.get();
+}
 
 }  // namespace
 
@@ -34,8 +67,6 @@ int MessageBoxA(HWND, const char* text, const char* caption, UINT type)
         .numbuttons = static_cast<int>(isQuestion ? std::size(NO_UNLESS_YES) : std::size(OK)),
         .buttons = !isQuestion ? OK : proposesNo ? NO_UNLESS_YES : YES_UNLESS_NO,
     };
-    int button = -1;
-    if (SDL_ShowMessageBox(&box, &button) == 0 && button >= 0)
-        answer = button;
-    return answer;
+    const int button = ask(box);
+    return button >= 0 ? button : answer;
 }

@@ -79,13 +79,17 @@ uint32_t play(SOUND_BANK* bank, int32_t cueIndex, BUFFER_MODE mode, const VEC3& 
     channel->bank = bank;
     channel->cue = cue;
     channel->followed = followed;
-    IXACTSoundBank_Play(cue, position);
-    return channel->handle;
+    if (SUCCEEDED(IXACTSoundBank_Play(cue, position)))
+        return channel->handle;
+    SOUND_WARN("IXACTSoundBank_Play failed");
+    IXACTSoundBank_Stop(cue, true);
+    return SOUND_NONE;
 }
 
 void StopChannel(const SOUND_CHANNEL& channel, bool immediate)
 {
-    IXACTSoundBank_Stop(channel.cue, immediate);
+    if (FAILED(IXACTSoundBank_Stop(channel.cue, immediate)))
+        SOUND_WARN("IXACTSoundBank_Stop failed");
 }
 
 void StopSound(uint32_t handle, bool immediate)
@@ -102,7 +106,9 @@ void StopSound(uint32_t handle, bool immediate)
 
 void setPause(SOUND_CHANNEL* channel, SOUND_CHANNEL::PAUSE pause)
 {
-    IXACTSoundBank_PauseSoundCue(channel->cue, pause != SOUND_CHANNEL::Playing);
+    const bool isPaused = pause != SOUND_CHANNEL::Playing;
+    if (FAILED(IXACTSoundBank_PauseSoundCue(channel->cue, isPaused)))
+        SOUND_WARN("IXACTSoundBank_PauseSoundCue(%s) failed", isPaused ? "TRUE" : "FALSE");
     channel->pause = pause;
 }
 

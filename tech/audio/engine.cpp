@@ -12,6 +12,14 @@ constexpr int32_t FADE_FLOOR = -3500;  ///< Hundredths of a decibel, where every
 constexpr int32_t HALF_VOLUME = 600;   ///< What sounds without the full-volume mark lose.
 constexpr int32_t TICKS_PER_SECOND = 60;
 
+/// A failure is told.
+bool succeeds(HRESULT result, const char* call)
+{
+    if (FAILED(result))
+        SOUND_WARN("%s failed %x", call, result);
+    return SUCCEEDED(result);
+}
+
 std::atomic<int32_t>& categoryVolume(uint32_t category)
 {
     return xact_engine.categoryVolumes[category < 5 ? category : CATEGORY_SLOTS - 1];
@@ -127,22 +135,33 @@ void XACTEngineDoWork()
         tick(&cue);
 }
 
-void IXACTSoundBank_Play(SoundCue* cue, const VEC3& position)
+HRESULT IXACTSoundBank_Play(SoundCue* cue, const VEC3& position)
 {
+    const SOUND& sound = *cue->sound;
+    if (cue->place && !succeeds(cue->place->SetMode(sound.mode, DS3D_DEFERRED), "IDirectSound3DBuffer_SetMode")) {
+        cue->state = SoundCue::Stopping;
+        return E_FAIL;
+    }
     startVolume(cue);
     if (cue->place) {
-        const SOUND& sound = *cue->sound;
         IXACTSoundSource_SetPosition(cue, position);
-        cue->place->SetMode(sound.mode, DS3D_DEFERRED);
-        cue->place->SetMinDistance(sound.minimumDistance * sound.distanceScale, DS3D_DEFERRED);
-        cue->place->SetMaxDistance(sound.maximumDistance * sound.distanceScale, DS3D_DEFERRED);
+        succeeds(cue->place->SetMinDistance(sound.minimumDistance * sound.distanceScale, DS3D_DEFERRED),
+                 "IDirectSound3DBuffer_SetMinDistance");
+        succeeds(cue->place->SetMaxDistance(sound.maximumDistance * sound.distanceScale, DS3D_DEFERRED),
+                 "IDirectSound3DBuffer_SetMaxDistance");
     }
-    cue->buffer->Play(0, 0, DSBPLAY_LOOPING);
+    succeeds(cue->buffer->Play(0, 0, DSBPLAY_LOOPING), "IDirectSoundBuffer_Play");
     cue->state = SoundCue::Playing;
+    return DS_OK;
 }
 
-void IXACTSoundBank_Stop(SoundCue* cue, bool immediate)
+HRESULT IXACTSoundBank_Stop(SoundCue* cue, bool immediate)
 {
+    if (!cue || !cue->buffer) {
+        SOUND_WARN("%s", cue ? "Cue is not playing" : "Passed a NULL Cue pointer");
+        SOUND_WARN("function failed");
+        return E_FAIL;
+    }
     LONG heard;
     cue->buffer->GetVolume(&heard);
     const uint32_t time = cue->sound->track.fadeOutTime;
@@ -150,22 +169,25 @@ void IXACTSoundBank_Stop(SoundCue* cue, bool immediate)
     if (!immediate && time != 0 && !cue->isPaused && heard >= FADE_FLOOR) {
         cue->fadeStep = fadeStep(FADE_FLOOR - heard, time);
         cue->fadeTarget = FADE_FLOOR;
-        return;
+        return DS_OK;
     }
     cue->buffer->Stop();
     cue->state = SoundCue::Stopping;
+    return DS_OK;
 }
 
-void IXACTSoundBank_PauseSoundCue(SoundCue* cue, bool pause)
+HRESULT IXACTSoundBank_PauseSoundCue(SoundCue* cue, bool pause)
 {
+    if (!DEBUG_require(cue, "_pSoundCue", "Sound cue passed is NULL") ||
+        !DEBUG_require(cue->buffer, "_pSoundCue->Buffer", "Sound cue has a NULL beffer pointer"))
+        return E_FAIL;
     // One that was stopped while it was paused must not begin again.
     if (cue->state != SoundCue::Playing)
-        return;
-    if (pause)
-        cue->buffer->Stop();
-    else
-        cue->buffer->Play(0, 0, DSBPLAY_LOOPING);
+        return DS_OK;
+    const bool isDone = pause ? succeeds(cue->buffer->Stop(), "IDirectSoundBuffer_Stop")
+                              : succeeds(cue->buffer->Play(0, 0, DSBPLAY_LOOPING), "IDirectSoundBuffer_Play");
     cue->isPaused = pause;
+    return isDone ? DS_OK : E_FAIL;
 }
 
 void IXACTSoundSource_SetPosition(SoundCue* cue, const VEC3& position)

@@ -101,9 +101,9 @@ void XACTEngineDoWork();  ///< 60 times a second.
 
 enum class BUFFER_MODE { Any, Stereo, Placed };
 HRESULT IXACTSoundBank_Prepare(SoundBankData* bank, int32_t cueIndex, BUFFER_MODE mode, SoundCue** cue);
-void IXACTSoundBank_Play(SoundCue* cue, const VEC3& position);
-void IXACTSoundBank_Stop(SoundCue* cue, bool immediate);  ///< Else with the sound's fade.
-void IXACTSoundBank_PauseSoundCue(SoundCue* cue, bool pause);
+HRESULT IXACTSoundBank_Play(SoundCue* cue, const VEC3& position);
+HRESULT IXACTSoundBank_Stop(SoundCue* cue, bool immediate);  ///< Else with the sound's fade.
+HRESULT IXACTSoundBank_PauseSoundCue(SoundCue* cue, bool pause);
 void IXACTSoundSource_SetPosition(SoundCue* cue, const VEC3& position);
 void Cue_setFrequencyScale(SoundCue* cue, float scale);
 void Cue_randomizePitch(SoundCue* cue);  ///< Nothing for a sound without a pitch range.

@@ -6,6 +6,7 @@
 #include <span>
 #include <utility>
 
+#include "base/debug/reading.h"
 #include "base/input/input.h"
 #include "base/input/keyboard.h"
 #include "base/messages/messages.h"
@@ -208,10 +209,17 @@ void CONSOLE_draw()
     VQ_TEXT_printf(s_console->window, "%c%s\n%.*s", PROMPT, edited, length, log);
 }
 
+/// What is wrong then is the line's fault.
+void runLine()
+{
+    const DEBUG_READING reading({"the console"});
+    CONSOLE_enterLine();
+}
+
 uint32_t CONSOLE_frameSync(const MSG_HANDLE*)
 {
     if (s_console->isShown && std::exchange(s_console->isLineEntered, false))
-        CONSOLE_enterLine();
+        runLine();
     if (!s_console || !s_console->isShown)
         return 0;
     if (s_setup.contextId) {

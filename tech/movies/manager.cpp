@@ -31,32 +31,35 @@ VIDEO_MANAGER* VIDEO_MANAGER::Get()
     return &s_manager;
 }
 
-void VIDEO_MANAGER::Open()
+uint32_t VIDEO_MANAGER::Open()
 {
     if (!DEBUG_require(!m_isOpen, "!(Bmanagerabstract::GetFlags()&BMANAGERABSTRACT::tStatusINITIALISED)",
                        "Manager already open!\n"))
-        return;
-    if (m_hooks.open())
+        return 1;
+    const bool isReady = m_hooks.open();
+    if (isReady)
         MSG_addHandler(onFrameSync, "SYSMSG_FRAMESYNC", MSG_MESSAGE_ONLY);
     m_isOpen = true;
+    return isReady ? 0 : 1;
 }
 
-void VIDEO_MANAGER::Close()
+uint32_t VIDEO_MANAGER::Close()
 {
     if (!DEBUG_require(m_isOpen, "(Bmanagerabstract::GetFlags()&BMANAGERABSTRACT::tStatusINITIALISED)",
                        "Mananger closed before being open!\n"))
-        return;
+        return 1;
     MSG_removeHandlerFn(onFrameSync, "SYSMSG_FRAMESYNC");
     RemoveAllMovies();
-    m_hooks.close();
     m_isOpen = false;
+    return m_hooks.close() ? 0 : 1;
 }
 
-void VIDEO_MANAGER::Reset()
+uint32_t VIDEO_MANAGER::Reset()
 {
     if (DEBUG_require(m_isOpen, "(Bmanagerabstract::GetFlags()&BMANAGERABSTRACT::tStatusINITIALISED)",
                       "Cannot Reset a closed Manager!\n"))
         m_hooks.reset();
+    return 0;
 }
 
 VIDEO_PC** VIDEO_MANAGER::FindMovie(const VIDEO_PC* movie)
@@ -93,11 +96,11 @@ void VIDEO_MANAGER::RemoveAllMovies()
     std::ranges::fill(m_movies, nullptr);
 }
 
-void VIDEO_MANAGER::Update()
+uint32_t VIDEO_MANAGER::Update()
 {
     if (!DEBUG_require(m_isOpen, "( Bmanagerabstract::GetFlags() & BMANAGERABSTRACT::tStatusINITIALISED )",
                        "Cannot update a closed video manager!"))
-        return;
+        return 2;
     m_hooks.update();
     constexpr uint32_t SHOWN = VIDEO_OPENED | VIDEO_PLAYING;
     for (VIDEO_PC* movie : m_movies) {
@@ -110,4 +113,5 @@ void VIDEO_MANAGER::Update()
             movie->DecodeFrame();
         movie->Draw(contextId);
     }
+    return 0;
 }

@@ -71,13 +71,13 @@ public:
     explicit constexpr VIDEO_MANAGER(const VIDEO_PLATFORM_HOOKS& hooks) : m_hooks(hooks) {}
     static VIDEO_MANAGER* Get();
 
-    void Open();
-    void Close();  ///< The movies stay their owners'.
-    void Reset();
+    uint32_t Open();   ///< 0, or 1 when the platform refuses.
+    uint32_t Close();  ///< The same. The movies stay their owners'.
+    uint32_t Reset();  ///< 0
     bool AddMovie(VIDEO_PC* movie);
     void RemoveMovie(VIDEO_PC* movie);
     void RemoveAllMovies();
-    void Update();  ///< Every frame sync calls it.
+    uint32_t Update();  ///< Every frame sync calls it. 0, or 2 when the manager is closed.
 
     uint32_t contextId = 0;  ///< The render context that shows the movies.
 

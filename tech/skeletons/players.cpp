@@ -10,8 +10,7 @@
 void anm_Player::Init(const anm_FileController* itsFile, anm_Skeleton* itsSkeleton)
 {
     *this = {};
-    if (!DEBUG_require(itsFile && itsSkeleton, "file && skeleton",
-                       "Invalid inputs, probable cause is animation not loaded"))
+    if (!DEBUG_expect(itsFile && itsSkeleton, "file && skeleton", "Invalid inputs, probable cause is animation not loaded"))
         return;
     file = itsFile;
     skeleton = itsSkeleton;
@@ -141,8 +140,8 @@ void anm_BlendControl::SetTime(float frame)
 
 void anm_Pair::Join(anm_Node& first, anm_Node& second)
 {
-    DEBUG_require(first.skeleton == second.skeleton, "playerA->GetSkeleton()==playerB->GetSkeleton()",
-                  "anm_Blend: players must belong to the same skeleton");
+    DEBUG_expect(first.skeleton == second.skeleton, "playerA->GetSkeleton()==playerB->GetSkeleton()",
+                 "anm_Blend: players must belong to the same skeleton");
     skeleton = first.skeleton;
     parent = nullptr;
     a = &first;

@@ -90,9 +90,9 @@ anm_Skeleton* anm_Skeleton::Init(int32_t boneCount, uint32_t options)
     for (auto& set : bones)
         for (MTX& matrix : set)
             MTX_identity(&matrix);
-    if (DEBUG_require(boneCount <= ANIM_MAX_BONES, "num_bones<=ANIM_MAX_BONES",
-                      "ERROR: Attempting to create skeleton with too many bones (%d when current max is %d)", boneCount,
-                      ANIM_MAX_BONES))
+    if (DEBUG_expect(boneCount <= ANIM_MAX_BONES, "num_bones<=ANIM_MAX_BONES",
+                     "ERROR: Attempting to create skeleton with too many bones (%d when current max is %d)", boneCount,
+                     ANIM_MAX_BONES))
     {
         m_num_bones = boneCount;
         flags = options | SKELETON_INITIALISED;
@@ -119,8 +119,8 @@ void anm_Skeleton::Update()
 
 bool anm_Skeleton::GetBoneMatrix(int32_t bone, MTX* destination) const
 {
-    if (!DEBUG_require(destination && bone >= 0 && bone < m_num_bones, "dest && bone>=0 && bone<m_num_bones",
-                       "Invalid input parameters"))
+    if (!DEBUG_expect(destination && bone >= 0 && bone < m_num_bones, "dest && bone>=0 && bone<m_num_bones",
+                      "Invalid input parameters"))
         return false;
     *destination = bones[flags & SKELETON_UPDATING ? 1 - current : current][bone];
     return true;
@@ -128,7 +128,7 @@ bool anm_Skeleton::GetBoneMatrix(int32_t bone, MTX* destination) const
 
 bool anm_Skeleton::GetBoneLocalMatrix(int32_t bone, MTX* out) const
 {
-    if (!DEBUG_require(bone >= 0 && bone < ANIM_MAX_BONES, "bone>=0") || !root || !root->GetPlayer())
+    if (!DEBUG_expect(bone >= 0 && bone < ANIM_MAX_BONES, "bone>=0") || !root || !root->GetPlayer())
         return false;
     const int32_t parent = root->GetPlayer()->file->GetParentBone(bone);
     MTX inverse;

@@ -214,7 +214,7 @@ void FONT_registerExtension(const FONT_EXTENSION& content, FONT_EXTENSION* exten
     if (findExtension(content.code))
         FONT_dropExtensionByChar(content.code, true);
     *extension = content;
-    if (DEBUG_require(s_num_extensions < MAX_EXTENSIONS, "s_num_extensions<MAX_EXTENSIONS"))
+    if (DEBUG_expect(s_num_extensions < MAX_EXTENSIONS, "s_num_extensions<MAX_EXTENSIONS"))
         s_extensions[s_num_extensions++] = extension;
     else
         releaseTexture(extension);

@@ -25,10 +25,25 @@ constinit struct {
     TEXT_DATABASE *current, *chain;
     TEXT_DATABASE* fallback;  ///< Searched last. None yet.
     HASHNAME_TABLE* strings;  ///< Of all databases.
+    HASHNAME_TABLE* missing;  ///< Those that were told.
     uint32_t loadCount;
 } language{};
 
 struct ROW { uint32_t identifier, offset; };
+
+/// Calls `visit` with each identifier and its text until it answers true.
+template<class VISIT>
+void visitStrings(const TEXT_DATABASE& database, VISIT visit)
+{
+    auto* rows = static_cast<char*>(database.file->data) + database.rows;
+    char* pool = rows + sizeof(ROW) * database.count;
+    ByteReader in(rows, sizeof(ROW) * database.count);
+    for (uint32_t i = 0; i < database.count; ++i) {
+        const ROW row = in.read<ROW>();
+        if (visit(row.identifier, pool + sizeof(char16_t) * row.offset))
+            return;
+    }
+}
 
 /// Identifiers follow each other closely. Spread over the table, a search for a missing one ends soon.
 HASHNAME makeKey(uint32_t identifier)
@@ -77,13 +92,10 @@ std::unique_ptr<TEXT_DATABASE> LANGUAGE_openDatabase(const char* name)
 /// The first text of an identifier counts.
 void addStrings(const TEXT_DATABASE* database)
 {
-    auto* rows = static_cast<char*>(database->file->data) + database->rows;
-    char* pool = rows + sizeof(ROW) * database->count;
-    ByteReader in(rows, sizeof(ROW) * database->count);
-    for (uint32_t i = 0; i < database->count; ++i) {
-        const ROW row = in.read<ROW>();
-        language.strings->Add(makeKey(row.identifier), pool + sizeof(char16_t) * row.offset);
-    }
+    visitStrings(*database, [](uint32_t identifier, char* string) {
+        language.strings->Add(makeKey(identifier), string);
+        return false;
+    });
 }
 
 void indexStrings()
@@ -144,6 +156,7 @@ void LANGUAGE_open()
         return;
     language.flags |= LANGUAGE_FLAG_OPENED;
     language.strings = new HASHNAME_TABLE;
+    language.missing = new HASHNAME_TABLE;
 }
 
 void LANGUAGE_close()
@@ -154,6 +167,7 @@ void LANGUAGE_close()
                   "LANGUAGE_close() called when module hasn't been opened\n");
     LANGUAGE_freeAll();
     delete language.strings;
+    delete language.missing;
     language = {};
 }
 
@@ -188,14 +202,28 @@ const char16_t* LANGUAGE_getString(int32_t identifier)
 {
     if (const char16_t* string = LANGUAGE_findString(identifier)) [[likely]]
         return string;
-    DEBUG_printf("Can't find string with ID(%d) in text database\n", identifier);
-    DEBUG_require(false, "string");
-    return u"Error: String not Found";
+    static constexpr char16_t NOT_FOUND[] = u"Error: String not Found";
+    const HASHNAME key = makeKey(static_cast<uint32_t>(identifier));
+    if (!language.missing || !language.missing->Locate(key)) {
+        DEBUG_printf("Can't find string with ID(%d) in text database\n", identifier);
+        DEBUG_expect(false, "string");
+        if (language.missing)
+            language.missing->Add(key, const_cast<char16_t*>(NOT_FOUND));
+    }
+    return NOT_FOUND;
 }
 
-const char16_t* LANGUAGE_findString(int32_t identifier)
+const char16_t* LANGUAGE_findString(int32_t identifier, const TEXT_DATABASE* database)
 {
     if (!language.strings)
         return nullptr;
+    if (database) {
+        const void* found = nullptr;
+        visitStrings(*database, [&](uint32_t listed, const char* string) {
+            found = listed == static_cast<uint32_t>(identifier) ? string : nullptr;
+            return found != nullptr;
+        });
+        return static_cast<const char16_t*>(found);
+    }
     return static_cast<const char16_t*>(language.strings->Locate(makeKey(static_cast<uint32_t>(identifier))));
 }

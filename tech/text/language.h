@@ -16,4 +16,5 @@ TEXT_DATABASE* LANGUAGE_loadDatabase(const char* name, bool replace);
 
 uint32_t LANGUAGE_getLoadCount();  ///< Whoever keeps a text asks for it again when this has changed.
 const char16_t* LANGUAGE_getString(int32_t identifier);   ///< Never null. A text that no database has is reported.
-const char16_t* LANGUAGE_findString(int32_t identifier);  ///< Null when there is none.
+/// In one database, or for null in all. Null when there is none.
+const char16_t* LANGUAGE_findString(int32_t identifier, const TEXT_DATABASE* database = nullptr);

@@ -193,7 +193,7 @@ GLYPHS TEXT_buildGlyphList(const char16_t* characters, std::span<const FONT_GLYP
     const FONT* font = text.state.font;
     size_t count = 0;
     for (; *characters; ++characters) {
-        if (!DEBUG_require(count < list.size(), "index<(MAX_TEXT_LENGTH-1)"))
+        if (!DEBUG_expect(count < list.size(), "index<(MAX_TEXT_LENGTH-1)"))
             break;
         const FONT_GLYPH* glyph = *characters == LINE_FEED ? &LINE_FEED_GLYPH : FONT_findLatin(font, *characters);
         if (glyph)

@@ -13,6 +13,7 @@ struct MACHINE {
     DWORD state;          ///< Of the service; 0: there is none.
     int stopQueries = 0;  ///< So often it says that it still stops.
     int lateQueries = 0;  ///< So often before that it says that it still runs.
+    bool saysRunning = false;  ///< When it is told to stop.
     bool hasKey = true;
     DWORD flags = 0;
     std::string done = {};
@@ -50,7 +51,8 @@ BOOL ControlService(SC_HANDLE, DWORD control, SERVICE_STATUS* status)
 {
     EXPECT_EQ(control, SERVICE_CONTROL_STOP);
     s_machine.done += "stop ";
-    status->dwCurrentState = s_machine.state = SERVICE_STOP_PENDING;
+    s_machine.state = SERVICE_STOP_PENDING;
+    status->dwCurrentState = s_machine.saysRunning ? SERVICE_RUNNING : SERVICE_STOP_PENDING;
     return true;
 }
 
@@ -107,7 +109,11 @@ LONG RegCloseKey(HKEY)
 
 TEST(InstallTest, LeavesTheInterfaceAloneAndStartsTheService)
 {
-    const struct { MACHINE machine; const char* done; DWORD flags = 0; } cases[] = {
+    const struct {
+        MACHINE machine;
+        const char* done;
+        DWORD flags = 0;
+    } cases[] = {
         {{.state = 0}, "end"},
         {{.state = SERVICE_RUNNING}, "stop key start automatic close end"},
         {{.state = SERVICE_START_PENDING, .stopQueries = 2}, "stop key start automatic close end"},
@@ -115,6 +121,9 @@ TEST(InstallTest, LeavesTheInterfaceAloneAndStartsTheService)
         {{.state = SERVICE_STOPPED}, "key start automatic close end"},
         {{.state = SERVICE_RUNNING, .hasKey = false}, "stop start automatic close end"},
         {{.state = SERVICE_RUNNING, .flags = 0xC002}, "stop write key start automatic close end", 0x4002},
+        {{.state = SERVICE_RUNNING, .saysRunning = true, .flags = 0x8000},
+         "stop stop write key start automatic close end",
+         0},
         {{.state = SERVICE_STOPPED, .flags = 0x4002}, "key start automatic close end", 0x4002},
     };
     for (const auto& [machine, done, flags] : cases) {

@@ -1,10 +1,13 @@
 #include "base/debug/debug.h"
 #include "base/debug/reading.h"
 
+#include <algorithm>
 #include <cstdarg>
 #include <cstdio>
 #include <cstring>
+#include <functional>
 #include <mutex>
+#include <string_view>
 #include <windows.h>
 
 #include "base/files/files.h"
@@ -66,11 +69,33 @@ bool isIgnored(const char* expression, const char* file, int32_t line, bool unle
     return info.ignore != 0;
 }
 
+/// What was told, and fails again within a second: it needs no other word.
+struct TOLD {
+    size_t message;
+    uint32_t tellingFrame, lastFrame;
+};
+constinit TOLD s_told[64];
+
+bool isToldAlready(const char* expression)
+{
+    constexpr uint32_t SECOND = 60;
+    const size_t message = std::hash<std::string_view>()(t_assertText) ^ std::hash<std::string_view>()(expression);
+    const uint32_t frame = SYS_getFrameCount();
+    const std::scoped_lock lock(s_outputLock);
+    auto told = std::ranges::find(s_told, message, &TOLD::message);
+    const bool isAgain = told != std::end(s_told) && told->tellingFrame != frame && frame - told->lastFrame <= SECOND;
+    if (told == std::end(s_told))
+        told = std::ranges::min_element(s_told, {}, &TOLD::lastFrame);
+    *told = {message, isAgain ? told->tellingFrame : frame, frame};
+    return isAgain;
+}
+
 constinit thread_local DEBUG_PLACE t_reading = {};
 
 void reportAssert(const char* expression, const char* file, int32_t line, bool unlessForbidden)
 {
-    if (t_writing)
+    unlessForbidden |= t_reading.file != nullptr;
+    if (t_writing || (unlessForbidden && isToldAlready(expression)))
         return;
     if (t_reading.line)
         DEBUG_printf("While reading %s (%d):\n", t_reading.file, t_reading.line);
@@ -78,7 +103,7 @@ void reportAssert(const char* expression, const char* file, int32_t line, bool u
         DEBUG_printf("While reading %s:\n", t_reading.file);
     DebugPrintf(t_assertText);
     DEBUG_printf("\n%s (%d) : ASSERT : %s\n", file, line, expression);
-    if (!isIgnored(expression, file, line, unlessForbidden || t_reading.file))
+    if (!isIgnored(expression, file, line, unlessForbidden))
         DEBUG_halt();
     DEBUG_printf("\nASSERT - Processed by user code\n");
 }

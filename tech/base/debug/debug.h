@@ -12,7 +12,7 @@
 #define DEBUG_require(condition, expression, ...)                                                                      \
     (static_cast<bool>(condition) || DEBUG_fail(expression, __FILE__, __LINE__, "" __VA_ARGS__))
 
-/// The same for what may happen in play, or what a level's texts may say: when nobody answers, the program goes on.
+/// The same for what may happen in play or stand in a level's texts: told once, not in each frame, and the program goes on.
 #define DEBUG_expect(condition, expression, ...)                                                                       \
     (static_cast<bool>(condition) || DEBUG_warn(expression, __FILE__, __LINE__, "" __VA_ARGS__))
 

@@ -6,6 +6,7 @@
 #include "base/containers/blocklist.h"
 #include "base/containers/hashname.h"
 #include "base/debug/debug.h"
+#include "base/debug/reading.h"
 #include "base/files/archives.h"
 #include "base/files/files.h"
 #include "base/strings/strings.h"
@@ -67,8 +68,9 @@ int32_t MFS_searchVolume(BLOCKLIST*, void* entry, void* userData)
     const auto* volume = static_cast<MFS_VOLUME*>(entry);
     auto* search = static_cast<SEARCH*>(userData);
     const std::span entries(volume->entries, volume->header.entryCount);
+    const auto isBefore = [](const MFS_ENTRY& a, const MFS_ENTRY& b) { return MFS_compareHash(&a, &b) < 0; };
     const auto found = volume->header.magic == MFS_MAGIC
-                           ? std::ranges::lower_bound(entries, search->hash, {}, &MFS_ENTRY::hash)
+                           ? std::ranges::lower_bound(entries, MFS_ENTRY{.hash = search->hash}, isBefore)
                            : std::ranges::find(entries, search->hash, &MFS_ENTRY::hash);
     if (found == entries.end() || found->hash != search->hash)
         return 0;
@@ -94,6 +96,7 @@ MFS_VOLUME* MFS_Open(const char* name)
     if (!s_volumes || !DEBUG_require(strlen(name) < sizeof MFS_VOLUME::name, "strlen(name)<sizeof(volume->name)",
                                      "MFS_Open: %s : The name is too long\n", name))
         return nullptr;
+    const DEBUG_READING reading({name});
     BFILE* file = FILE_open(name, FILEFLAG_IGNOREASSERTS);
     if (!DEBUG_require(file, "file != NULL", "MFS_Open: %s :Failed to find MFS file", name))
         return nullptr;
@@ -140,6 +143,11 @@ bool MFS_findEntry(const char* relativePath, MFS_VOLUME** volume, MFS_ENTRY** en
     *volume = s_volumes ? static_cast<MFS_VOLUME*>(BLOCKLIST_apply(s_volumes, MFS_searchVolume, &search)) : nullptr;
     *entry = search.found;
     return *volume != nullptr;
+}
+
+int32_t MFS_compareHash(const MFS_ENTRY* a, const MFS_ENTRY* b)
+{
+    return (a->hash > b->hash) - (a->hash < b->hash);
 }
 
 uint32_t MFS_hashPath(const char* text)

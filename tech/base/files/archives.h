@@ -34,6 +34,7 @@ bool MFS_exists(const char* path);
 bool MFS_findFile(const char* path, MFS_VOLUME** volume, MFS_ENTRY** entry);
 /// The same for a path below the program folder, in upper case and with backslashes.
 bool MFS_findEntry(const char* relativePath, MFS_VOLUME** volume, MFS_ENTRY** entry);
+int32_t MFS_compareHash(const MFS_ENTRY* a, const MFS_ENTRY* b);  ///< -1, 0 or 1: the order of a sorted archive.
 uint32_t MFS_hashPath(const char* text);  ///< Entries are stored under "GLOBAL\VQ\X.VSO".
 void MFS_report();
 void MFS_forget();

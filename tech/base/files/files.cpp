@@ -74,8 +74,8 @@ BFILE* openFile(const char* name, uint32_t flags, const char* caller)
         return file;
     }
     returnFile(file);
-    DEBUG_require(flags & FILEFLAG_IGNOREASSERTS, "(flags & FILEFLAG_IGNOREASSERTS)", "%s: Cannot open file '%s'\n",
-                  caller, path[0] ? path : name);
+    DEBUG_expect(flags & FILEFLAG_IGNOREASSERTS, "(flags & FILEFLAG_IGNOREASSERTS)", "%s: Cannot open file '%s'\n", caller,
+                 path[0] ? path : name);
     return nullptr;
 }
 
@@ -89,7 +89,7 @@ void* loadFile(BFILE* file, uint32_t flags, const char* poolName, int32_t extraB
     void* memory = poolName ? MEM_doAllocPool(needed, flags, poolName) : MEM_doAlloc(needed, flags);
     if (!memory) {
         DEBUG_printf("FILE_loadEx: There is no memory for a file of %d bytes\n", size);
-        DEBUG_require(flags & FILEFLAG_IGNOREASSERTS, "memory != NULL", "FILE_loadEx: NULL memory pointer\n");
+        DEBUG_expect(flags & FILEFLAG_IGNOREASSERTS, "memory != NULL", "FILE_loadEx: NULL memory pointer\n");
         return nullptr;
     }
     if (PLATFORM_fileRead(&file->system, memory, size) != size) {

@@ -155,10 +155,11 @@ bool FILE_expandEnvVars(const char* name, char* destination)
 
 char* FILE_deviceBuildFilename(char* destination, const char* name, const char* devicePath)
 {
-    if (isSlash(name[0]) && name[0] == name[1]) {
-        const FILE_DEVICE* device = findDevice(name + 2);
-        if (!DEBUG_require(device, "device", "file_deviceBuildPrefix: Unknown device specified in '%s'", name))
-            return nullptr;
+    const bool hasDevice = isSlash(name[0]) && name[0] == name[1];
+    const FILE_DEVICE* device = hasDevice ? findDevice(name + 2) : nullptr;
+    // With an unknown one, the name is used as it stands, and so leads nowhere outside the folder.
+    DEBUG_expect(device || !hasDevice, "device", "file_deviceBuildPrefix: Unknown device specified in '%s'", name);
+    if (device) {
         PLATFORM_fileGetPrifix(destination, device);
         name += 2 + strlen(device->name);
         name += isSlash(*name);

@@ -120,18 +120,24 @@ const char* INIFILE_LINE_DATA::GetChecked(uint32_t item, const char* type) const
         return text;
     char line[1024];
     joinItems(m_sections.get(), m_num_sections, line, sizeof line);
-    DEBUG_abortPrintf("INIFILE_LINE_DATA -> Getting %s past end of line\n     line=%s", type, line);
+    const DEBUG_READING reading(m_place);
+    DEBUG_expect(false, "item<m_num_sections", "INIFILE_LINE_DATA -> Getting %s past end of line\n     line=%s\n", type,
+                 line);
+    return nullptr;
 }
 
 const char* INIFILE_LINE_DATA::GetString(uint32_t item) const
 {
-    return GetChecked(item, "string");
+    const char* const text = GetChecked(item, "string");
+    return text ? text : "";
 }
 
 double INIFILE_LINE_DATA::GetNumber(uint32_t item, const char* type) const
 {
     double number;
     const char* const text = GetChecked(item, type);
+    if (!text)
+        return 0;
     if (!parseNumber(text, &number))
         Report((std::string(text) + " is no number").c_str());
     return number;
@@ -269,7 +275,7 @@ INIFILE::INIFILE(const char* fileName, uint32_t loadFlags) : m_name(fileName)
     }
     uint32_t size = 0;
     m_owned.reset(static_cast<char*>(FILE_loadEx2(fileName, loadFlags, nullptr, &size, 0)));
-    if (DEBUG_require(m_owned, "m_text", "INIFILE -> File not loaded '%s'\n", fileName))
+    if (DEBUG_expect(m_owned, "m_text", "INIFILE -> File not loaded '%s'\n", fileName))
         m_text = {m_owned.get(), size};
 }
 
@@ -303,5 +309,6 @@ int32_t INIFILE::Process(INIFILE_READER& reader)
     }
     if (sections == 0)
         DEBUG_printf("%s: there is no [section] in it\n", m_name);
+    reader.OnEnd();
     return sections;
 }

@@ -77,8 +77,8 @@ public:
     const char* GetKeyword() const { return m_num_sections ? m_sections.get()[0] : ""; }
     uint32_t GetCount() const { return m_num_sections ? m_num_sections - 1 : 0; }  ///< Items after the keyword.
     const char* GetArg(uint32_t item) const;                                       ///< Null past the end of the line.
-    /// These stop the program when the line has no such item: a data file must give every value that is asked for. One that
-    /// cannot be read is reported, and 0. GetEnum reports a word that the table lacks.
+    /// These report an item that the line lacks, and give 0 or "". A number that cannot be read is reported, and 0. GetEnum
+    /// reports a word that the table lacks.
     const char* GetString(uint32_t item) const;
     int32_t GetInt(uint32_t item) const;
     float GetFloat(uint32_t item) const;
@@ -119,6 +119,7 @@ public:
     virtual ~INIFILE_READER() = default;
     virtual void OnSection(INIFILE_LINE_DATA* /*line*/) {}
     virtual void OnLine(INIFILE_LINE_DATA* /*line*/) {}
+    virtual void OnEnd() {}  ///< Behind the last line of a file that is there.
 };
 
 class INIFILE

@@ -20,9 +20,8 @@ const char* readLine(const char* position, const char* end, INIFILE_LINE* line)
     line->data_count = 0;
     position = readItem(position, end, line->keyword);
     while (!INI_isLineOver(position, end)) {
-        if (!DEBUG_require(
-                line->data_count < INIFILE_MAX_DATA_COUNT, "eol_flag || line->data_count<INIFILE_MAX_DATA_COUNT",
-                "INIFILE_read: Line exceeds current INIFILE_MAX_DATA_COUNT (%d) items", INIFILE_MAX_DATA_COUNT))
+        if (!DEBUG_expect(line->data_count < INIFILE_MAX_DATA_COUNT, "eol_flag || line->data_count<INIFILE_MAX_DATA_COUNT",
+                          "INIFILE_read: Line exceeds current INIFILE_MAX_DATA_COUNT (%d) items", INIFILE_MAX_DATA_COUNT))
             break;
         char* item = line->data[line->data_count];
         position = readItem(position, end, line->data[line->data_count]);

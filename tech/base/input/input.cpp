@@ -43,12 +43,13 @@ uint32_t INPUT_frameSync(const MSG_HANDLE*)
     return 0;
 }
 
-/// Another window takes over or gives back the picture: the devices open again in the next frame.
-uint32_t changeOwner(const MSG_HANDLE*, HINSTANCE, HWND)
+/// Another window takes over or gives back the picture. Pads are looked for again in the next frame.
+uint32_t changeOwner(const MSG_HANDLE*, HINSTANCE instance, HWND window)
 {
-    PLATFORM_keyboard_Close();
+    constexpr uint32_t FAILED_TO = -1;
     PLATFORM_padClose();
-    return 0;
+    PLATFORM_keyboard_Close();
+    return keyboard_ReopenHandler(window, instance) ? 0 : FAILED_TO;
 }
 
 bool checkHandler(INPUT_HANDLER handler, const char* operation)
@@ -78,6 +79,8 @@ void INPUT_open()
     if (!MODULE_mayOpen(MODULE, s_input.flags))
         return;
     s_input.flags |= MODULE_OPENED;
+    PLATFORM_mouseOpen();
+    PLATFORM_keyboardOpen();
     registerMessages();
     MSG_register(MSG_IMMEDIATE, "DINPUT_CHANGE_OWNER", nullptr, {MSG_KIND::Handle, MSG_KIND::Handle});
     MSG_addHandler(changeOwner, "DINPUT_CHANGE_OWNER");
@@ -89,6 +92,7 @@ void INPUT_close()
     if (!MODULE_mayClose(MODULE, s_input.flags))
         return;
     MSG_removeHandlerByHandle(s_input.frameHandler);
+    INPUT_call(0, nullptr);
     PLATFORM_keyboard_Close();
     PLATFORM_mouseClose();
     INPUT_padClose();
@@ -147,7 +151,7 @@ uint32_t INPUT_call(uint32_t type, INPUT_CALL_RECORD* data)
         return 0;
     }
     const uint32_t answer = s_input.calls[type](data);
-    if (type == 0 && answer)
+    if (type == 0 && answer && data)
         s_input.lastCall = *data;
     return answer;
 }

@@ -13,9 +13,11 @@ void KEYBOARD_setHook(INPUT_HANDLER hook);
 void PLATFORM_keyboardOpen();
 void PLATFORM_keyboardPoll();
 void PLATFORM_keyboard_Close();
+bool keyboard_ReopenHandler(HWND window, HINSTANCE instance);  ///< False without either.
 
 uint32_t INPUT_mouseEvent(uint32_t type, MOUSE_EVENT* event);
 void MOUSE_config();
+void PLATFORM_mouseOpen();
 void PLATFORM_mousePoll();
 void PLATFORM_mouseClose();
 

@@ -83,18 +83,36 @@ void sendKey(uint32_t type, uint32_t key, uint32_t modifiers)
 
 }  // namespace
 
+/// The device opens in the first frame that has a window.
 void PLATFORM_keyboardOpen()
 {
-    if (!s_device.device)
-        s_device.device =
-            INPUT_createDevice(GUID_SysKeyboard, "keyboard_OpenHandler: Keyboard name = %s, Instance guid = %d\n");
+    DEBUG_printf("PLATFORM_keyboardOpen called\n");
+}
+
+static void keyboard_OpenHandler()
+{
+    DEBUG_printf("keyboard_OpenHandler called\n");
+    s_device.device = INPUT_createDevice(GUID_SysKeyboard, "keyboard_OpenHandler: Keyboard name = %s, Instance guid = %d\n");
+}
+
+bool keyboard_ReopenHandler(HWND window, HINSTANCE instance)
+{
+    DEBUG_printf("keyboard_ReopenHandler called\n");
+    if (!window || !instance) {
+        DEBUG_printf("keyboard_ReopenHandler:: Could not access window handle.\n");
+        return false;
+    }
+    s_device.device =
+        INPUT_createDevice(GUID_SysKeyboard, "keyboard_ReopenHandler: Keyboard name = %s, Instance guid = %d\n");
+    return true;
 }
 
 void PLATFORM_keyboardPoll()
 {
     if (!PLATFORM_keyboardIsDirect() || !PLATFORM_getWindow())
         return;
-    PLATFORM_keyboardOpen();
+    if (!s_device.device)
+        keyboard_OpenHandler();
     // A handler may run frames of its own, and so get here again.
     BYTE current[SCAN_CODES], previous[SCAN_CODES];
     if (!s_device.device || s_device.device->GetDeviceState(sizeof current, current) != DI_OK)
@@ -128,6 +146,7 @@ bool PLATFORM_keyboardGetKeyState(uint32_t key)
 
 void PLATFORM_keyboard_Close()
 {
+    DEBUG_printf("PLATFORM_keyboard_Close called\n");
     if (s_device.device)
         s_device.device->Release();
     s_device.device = nullptr;

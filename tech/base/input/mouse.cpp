@@ -15,8 +15,9 @@ constexpr DWORD MOST_CHANGES = 64;  ///< In one frame; the rest waits for the ne
 struct MOUSE_STATE {
     IDirectInputDevice8A* device;
     bool exclusive;
-    int32_t x, y;    ///< In the picture.
-    int32_t dx, dy;  ///< In this frame.
+    int32_t x, y;                  ///< In the picture.
+    int32_t dx, dy;                ///< Of the last event, or as somebody set it.
+    int32_t distanceX, distanceY;  ///< In this frame.
     bool buttons[3];
 };
 constinit MOUSE_STATE s_mouse{};
@@ -72,8 +73,8 @@ void handleChange(const DIDEVICEOBJECTDATA& change, const RECT& area)
         s_mouse.buttons[button] = change.dwData != 0;
         type = s_mouse.buttons[button] ? BUTTONS[button].down : BUTTONS[button].up;
     }
-    s_mouse.dx += event.dx;
-    s_mouse.dy += event.dy;
+    s_mouse.distanceX += event.dx;
+    s_mouse.distanceY += event.dy;
     INPUT_messageHandler(type, &event);
 }
 
@@ -89,6 +90,8 @@ uint32_t INPUT_mouseEvent(uint32_t type, MOUSE_EVENT* event)
     if (type == MOUSE_MOVE) {
         s_mouse.x = event->x;
         s_mouse.y = event->y;
+        s_mouse.dx = event->dx;
+        s_mouse.dy = event->dy;
     } else if (type == MOUSE_LEFT_DOWN || type == MOUSE_RIGHT_DOWN) {
         event->x = s_mouse.x;
         event->y = s_mouse.y;
@@ -96,10 +99,16 @@ uint32_t INPUT_mouseEvent(uint32_t type, MOUSE_EVENT* event)
     return MSG_send("MOUSE_INPUT", type, event);
 }
 
+/// The device opens in the first frame that has a window.
+void PLATFORM_mouseOpen()
+{
+    DEBUG_printf("PLATFORM_mouseOpen called\n");
+}
+
 /// The first frame only opens the device and takes the cursor's place.
 void PLATFORM_mousePoll()
 {
-    s_mouse.dx = s_mouse.dy = 0;
+    s_mouse.dx = s_mouse.dy = s_mouse.distanceX = s_mouse.distanceY = 0;
     if (!PLATFORM_mouseIsDirect() || !PLATFORM_getWindow())
         return;
     if (!s_mouse.device)
@@ -160,8 +169,8 @@ void PLATFORM_mouseSetExclusive(bool exclusive)
 
 void PLATFORM_mouseGetMovement(int32_t* dx, int32_t* dy)
 {
-    *dx = s_mouse.dx;
-    *dy = s_mouse.dy;
+    *dx = s_mouse.distanceX;
+    *dy = s_mouse.distanceY;
 }
 
 bool PLATFORM_mouseGetButton(uint32_t button)

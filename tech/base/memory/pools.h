@@ -68,9 +68,11 @@ uint32_t MEM_poolLargestFree(const char* name);
 bool MEM_availPool(const char* name, MEM_POOL_INFO* info);
 void MEM_avail(MEM_INFO* info);
 void MEM_dumpAll(uint32_t flags);
-constexpr uint32_t MEM_DUMP_SORTED = 2, MEM_DUMP_NO_BLOCKS = 8;
+constexpr uint32_t MEM_DUMP_DETAILS = 1, MEM_DUMP_SORTED = 2;  ///< Several lines a block; by size.
+constexpr uint32_t MEM_DUMP_DAMAGED = 4;  ///< A damaged block is named in the list, and does not end the program.
+constexpr uint32_t MEM_DUMP_NO_BLOCKS = 8;
 void MEM_dumpPool(const char* name, uint32_t flags = 0);
-/// Lists the used blocks of a pool, or of all for null. Blocks keep no group: the name is only shown.
+/// Lists the largest used blocks of a pool, or of each for null. Blocks keep no group: the name is only shown.
 void MEM_dumpGroup(const char* group, const char* poolName, uint32_t flags);
 /// Writes a line for every block to `fileName`.csv, or with a file for each pool to `fileName`_`pool`.csv.
 void MEM_dumpCsv(const char* fileName, const char* poolName, bool filePerPool);

@@ -4,6 +4,7 @@
 #include <cstdlib>
 #include <cstring>
 #include <span>
+#include <utility>
 
 #include "base/debug/debug.h"
 #include "base/files/files.h"
@@ -28,6 +29,8 @@ constexpr struct {
 
 struct BLOCK_ROW {
     uint32_t address, total, size, flags;
+    uint32_t offset, previous, next;
+    MEM_VALID damage;
 };
 
 struct C_HEAP_DELETER {
@@ -76,7 +79,8 @@ void forEachPool(REPORT report)
 class BLOCK_ROWS
 {
 public:
-    explicit BLOCK_ROWS(const char* poolName);
+    /// They end at a damaged one, which ends the program, too, unless it may be named.
+    explicit BLOCK_ROWS(const char* poolName, bool mayBeDamaged = false);
     std::span<BLOCK_ROW> rows() const { return {m_rows.get(), m_count}; }
 
 private:
@@ -84,7 +88,7 @@ private:
     size_t m_count = 0;
 };
 
-BLOCK_ROWS::BLOCK_ROWS(const char* poolName)
+BLOCK_ROWS::BLOCK_ROWS(const char* poolName, bool mayBeDamaged)
 {
     MEM_VALID damage = MEM_VALID_PASS;
     MEM_POOL* pool = nullptr;
@@ -96,17 +100,27 @@ BLOCK_ROWS::BLOCK_ROWS(const char* poolName)
             return;
         const size_t limit = pool->info.usedBlocks + pool->info.freeBlocks;
         m_rows.reset(static_cast<BLOCK_ROW*>(std::malloc(limit * sizeof(BLOCK_ROW))));
+        const auto addressAt = [=](uint32_t place) { return place ? MEM_printable(MEM_at(pool, place)) : 0; };
         for (block = MEM_blockAt(pool, pool->firstBlock); m_rows && block && m_count < limit;
              block = MEM_nextBlock(pool, block))
         {
             damage = MEM_checkBlock(pool, block);
-            if (damage != MEM_VALID_PASS)
+            if (damage != MEM_VALID_PASS && !mayBeDamaged)
                 break;
             const uint32_t address = MEM_printable(reinterpret_cast<char*>(block) + block->offset);
-            m_rows[m_count++] = {address, block->total, block->size, block->flags};
+            m_rows[m_count++] = {address,
+                                 block->total,
+                                 block->size,
+                                 block->flags,
+                                 block->offset,
+                                 addressAt(block->previous),
+                                 addressAt(block->next),
+                                 damage};
+            if (damage != MEM_VALID_PASS)
+                break;
         }
     }
-    if (damage != MEM_VALID_PASS)
+    if (damage != MEM_VALID_PASS && !mayBeDamaged)
         MEM_validateReport(damage, pool, block);
 }
 
@@ -131,6 +145,41 @@ void writePool(BFILE* file, const char* poolName)
         else
             writeLine(file, "0x%08x,FREE MEMORY,%d,0,OK,0,none\n", row.address, row.total);
     }
+}
+
+/// In the order of their addresses.
+std::span<BLOCK_ROW> findLargest(std::span<BLOCK_ROW> rows)
+{
+    constexpr size_t MOST = 100;
+    const auto isUsed = [](const BLOCK_ROW& row) { return row.flags || row.damage != MEM_VALID_PASS; };
+    rows = {rows.begin(), std::ranges::partition(rows, isUsed).begin()};
+    const auto rank = [](const BLOCK_ROW& row) { return std::pair(row.damage == MEM_VALID_PASS, ~row.size); };
+    const size_t count = std::min(MOST, rows.size());
+    std::ranges::partial_sort(rows, rows.begin() + count, {}, rank);
+    rows = rows.first(count);
+    std::ranges::sort(rows, {}, &BLOCK_ROW::address);
+    return rows;
+}
+
+void logBlock(const BLOCK_ROW& row, const char* poolName, uint32_t flags)
+{
+    if (row.damage != MEM_VALID_PASS) {
+        DEBUG_printf("           CORRUPT BLOCK! (code=%d)\n", row.damage);
+        return;
+    }
+    if (!(flags & MEM_DUMP_DETAILS)) {
+        DEBUG_printf("           %-10d %-10d Align = %-7s:  %s  (pool: %s) \n", row.size, row.total,
+                     alignmentName(row.flags), "", poolName);
+        return;
+    }
+    DEBUG_printf("           Name: %s  (pool: %s) \n", "", poolName);
+    DEBUG_printf("           Size: %d, Physical %d\n", row.size, row.total);
+    DEBUG_printf("           Block Base: 0x%.8x, Offset: %d (addr should be 0x%.8x)\n", row.address - row.offset, row.offset,
+                 row.address);
+    DEBUG_printf("           Prev Block: 0x%.8x, Next Block: 0x%.8x\n", row.previous, row.next);
+    DEBUG_printf("           Prev Free: 0x%.8x, Next Free: 0x%.8x\n", 0, 0);  // only free blocks have these
+    DEBUG_printf("           Flags: 0x%.8x\n", row.flags);
+    DEBUG_printf("           Align: %s\n\n", alignmentName(row.flags));
 }
 
 BFILE* makeFile(const char* fileName, const char* poolName)
@@ -224,8 +273,7 @@ void MEM_dumpAll(uint32_t flags)
         DEBUG_printf("   mempool         = 0x%08x\n", MEM_printable(mem.mempool));
         DEBUG_printf("   mutex           = 0x%08x\n", MEM_printable(mem.mutex));
     }
-    // Called when memory runs out: a line for each of a hundred thousand blocks would bury the figures.
-    forEachPool([](const char* name) { MEM_dumpPool(name, MEM_DUMP_NO_BLOCKS); });
+    forEachPool([](const char* name) { MEM_dumpPool(name, 0); });
     DEBUG_printf("%s", DASHES);
 }
 
@@ -237,14 +285,12 @@ void MEM_dumpGroup(const char* group, const char* poolName, uint32_t flags)
     forEachPool([&](const char* name) {
         if (poolName && std::strcmp(name, poolName) != 0)
             return;
-        BLOCK_ROWS blocks(name);
+        const BLOCK_ROWS blocks(name, flags & MEM_DUMP_DAMAGED);
+        const std::span<BLOCK_ROW> rows = findLargest(blocks.rows());
         if (flags & MEM_DUMP_SORTED)
-            std::ranges::sort(blocks.rows(), {}, &BLOCK_ROW::size);
-        for (const BLOCK_ROW& row : blocks.rows()) {
-            if (!row.flags)
-                continue;
-            DEBUG_printf("           %-10d %-10d Align = %-7s:  %s  (pool: %s) \n", row.size, row.total,
-                         alignmentName(row.flags), "", *name ? name : "default");
+            std::ranges::sort(rows, {}, &BLOCK_ROW::size);
+        for (const BLOCK_ROW& row : rows) {
+            logBlock(row, *name ? name : "default", flags);
             size += row.size;
             physical += row.total;
         }

@@ -1,5 +1,6 @@
 #include <algorithm>
 #include <cstring>
+#include <memory>
 
 #include "base/debug/debug.h"
 #include "base/messages/messages_local.h"
@@ -45,11 +46,14 @@ bool insertIntoTable(MSG_MESSAGE* message)
     return result == HASH_OK;
 }
 
+void freeMessage(MSG_MESSAGE* message)
+{
+    std::destroy_at(message);
+    BLOCKLIST_free(g_msg.messages, message);
+}
+
 MSG_MESSAGE* makeMessage(const char* name)
 {
-    const size_t length = std::strlen(name);
-    if (!DEBUG_require(length < MSG_NAME_SIZE, "length < MSG_NAME_SIZE", "Message name '%s' is too long\n", name))
-        return nullptr;
     void* memory = BLOCKLIST_alloc(g_msg.messages);
     if (!memory) {
         MSG_setStatus(MSG_NO_MEMORY);
@@ -57,11 +61,16 @@ MSG_MESSAGE* makeMessage(const char* name)
     }
     auto* message = new (memory) MSG_MESSAGE{};
     message->flags = MSG_IN_USE;
-    message->name = message->text;
-    std::memcpy(message->text, name, length);
-    if (!insertIntoTable(message)) {
+    const size_t size = std::strlen(name) + 1;
+    if (size > sizeof message->text)
+        message->longText.reset(static_cast<char*>(MEM_doAlloc(size, 0)));
+    char* const text = size > sizeof message->text ? message->longText.get() : message->text;
+    message->name = text;
+    if (text)
+        std::memcpy(text, name, size);
+    if (!text || !insertIntoTable(message)) {
         MSG_setStatus(MSG_NO_MEMORY);
-        BLOCKLIST_free(g_msg.messages, message);
+        freeMessage(message);
         return nullptr;
     }
     return message;
@@ -171,6 +180,8 @@ void MSG_Close()
     {
         const MUTEX_LOCK guard(lock);
         g_msg.lock = nullptr;
+        while (void* message = BLOCKLIST_getAddrFromIndex(g_msg.messages, 0))
+            freeMessage(static_cast<MSG_MESSAGE*>(message));
         BLOCKLIST_destroy(g_msg.messages);
         BLOCKLIST_destroy(g_msg.handlers);
         BLOCKLIST_destroy(g_msg.buffers);
@@ -271,7 +282,7 @@ void MSG_freeRemovedHandlers()
     }
     while (MSG_MESSAGE* message = g_msg.removedMessages) {
         g_msg.removedMessages = message->nextRemoved;
-        BLOCKLIST_free(g_msg.messages, message);
+        freeMessage(message);
     }
 }
 

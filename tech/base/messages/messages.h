@@ -35,8 +35,6 @@ enum MSG_STATUS : uint32_t {
     MSG_EXISTS = 7
 };
 
-constexpr size_t MSG_NAME_SIZE = 64;  ///< Including the terminator.
-
 /// What handlers see of a message.
 struct MSG_HANDLE {
     uint32_t flags;

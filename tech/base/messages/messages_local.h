@@ -4,6 +4,7 @@
 
 #include "base/containers/blocklist.h"
 #include "base/containers/hashtable.h"
+#include "base/memory/memory.h"
 #include "base/messages/messages.h"
 #include "base/threads/threads.h"
 
@@ -24,7 +25,8 @@ struct MSG_MESSAGE : MSG_HANDLE {
     MSG_HANDLER* handlers;  ///< First, normal, last.
     MSG_MESSAGE* nextRemoved;
     bool callable;  ///< Its kinds are known and without a gap.
-    char text[MSG_NAME_SIZE];
+    char text[64];  ///< Its name,
+    MEM_PTR<char> longText;  ///< or this is, if it is longer.
 };
 
 /// A message that waits in the queue.

@@ -57,6 +57,11 @@ int32_t SYS_frameSync()
     return 0;
 }
 
+uint32_t SYS_getFrameCount()
+{
+    return s_timing.frameCount;
+}
+
 uint32_t SYS_getTime()
 {
     return TIMER_getMilliseconds();

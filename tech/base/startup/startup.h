@@ -21,6 +21,7 @@ struct SYS_FRAMETIME_VALUES {
 extern SYS_FRAMETIME_VALUES SYS_FRAMETIME;
 
 int32_t SYS_frameSync();
+uint32_t SYS_getFrameCount();
 bool PLATFORM_isCloseRequested();  ///< The close box was pressed: the main loop should end.
 
 // ---- The window ----
@@ -32,6 +33,7 @@ void PLATFORM_setCursorShown(bool shown);  ///< Only a change reaches the system
 void PLATFORM_setCursorPos(int32_t x, int32_t y);  ///< In the window's picture.
 /// Sent as the argument of "WIN_REGMESS_HANDLER", a hook sees every window message first.
 using PLATFORM_WINDOW_HOOK = void (*)(HWND window, uint32_t message, WPARAM wParam, LPARAM lParam);
+void PLATFORM_callWindowHooks(HWND window, uint32_t message, WPARAM wParam, LPARAM lParam);
 LRESULT PLATFORM_windowProc(HWND window, UINT message, WPARAM wParam, LPARAM lParam);
 bool PLATFORM_changeVideoMode(struct VIDMODE* mode);  ///< Only when the renderer accepts the mode does it become current.
 

@@ -103,6 +103,12 @@ uint32_t PLATFORM_addWindowHook(const MSG_HANDLE*, PLATFORM_WINDOW_HOOK hook)
     return 0;
 }
 
+void PLATFORM_callWindowHooks(HWND window, uint32_t message, WPARAM wParam, LPARAM lParam)
+{
+    for (uint32_t i = 0; i < g_platform.hookCount; ++i)
+        g_platform.hooks[i](window, message, wParam, lParam);
+}
+
 uint32_t PLATFORM_pumpMessages(const MSG_HANDLE*)
 {
     while (GetQueueStatus(0xFF)) {

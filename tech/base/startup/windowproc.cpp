@@ -1,7 +1,6 @@
 #include <algorithm>
 #include <iterator>
 #include <cstring>
-#include <utility>
 
 #include "base/input/input.h"
 #include "base/input/keyboard.h"
@@ -184,7 +183,8 @@ void connectEditor(HWND editor)
 
 void disconnectEditor(HWND window)
 {
-    if (std::exchange(g_platform.window, window) == window || !g_platform.running)
+    g_platform.window = window;
+    if (!g_platform.running)
         return;
     MSG_send("SYSMSG_VIDEO_HWNDCHANGED");
     MSG_send("DINPUT_CHANGE_OWNER", PLATFORM_getInstance(), g_platform.window);
@@ -239,9 +239,7 @@ void PLATFORM_registerEditorMessages()
 
 LRESULT PLATFORM_windowProc(HWND window, UINT message, WPARAM wParam, LPARAM lParam)
 {
-    for (uint32_t i = 0; i < g_platform.hookCount; ++i)
-        g_platform.hooks[i](window, message, wParam, lParam);
-
+    PLATFORM_callWindowHooks(window, message, wParam, lParam);
     const auto row = std::ranges::find(ROWS, message, &ROW::message);
     if (row != std::end(ROWS))
         return row->handler(window, message, wParam, lParam);

@@ -2,13 +2,16 @@
 
 #include <cstring>
 #include <mutex>
+#include <new>
+#include <utility>
 #include <windows.h>
 
 #include "base/containers/blocklist.h"
 #include "base/debug/debug.h"
 
 struct MUTEX {
-    uint32_t inUse;
+    MUTEX* next;  ///< The next free one.
+    bool isUsed;
     CRITICAL_SECTION section;
 };
 
@@ -19,40 +22,82 @@ struct EVENT {
 
 namespace {
 constexpr uint32_t USED = 0x80000000;
-
-// Does not grow: growing would allocate, and whoever allocates holds one of these mutexes.
-constexpr int32_t MUTEX_COUNT = 1024;
+constexpr size_t MUTEX_COUNT = 32, MUTEX_EXPANSION = 16;
 constexpr int32_t EVENT_COUNT = 32, EVENT_EXPANSION = 16;
 
-alignas(16) constinit unsigned char s_mutexMemory[BLOCKLIST_memorySize(MUTEX_COUNT, sizeof(MUTEX))] = {};
+/// The memory manager needs mutexes itself, so their table takes its memory from the system.
+struct MUTEX_BLOCK {
+    MUTEX_BLOCK* next;
+    MUTEX mutexes[MUTEX_EXPANSION];
+};
+struct MUTEX_TABLE {
+    std::recursive_mutex lock;
+    MUTEX first[MUTEX_COUNT];
+    MUTEX_BLOCK* blocks;
+    MUTEX* free;
+};
+constinit MUTEX_TABLE s_mutexes = {};
+
+template<size_t COUNT>
+void addFree(MUTEX (&mutexes)[COUNT])
+{
+    for (size_t i = COUNT; i-- > 0;) {
+        mutexes[i] = {.next = s_mutexes.free, .isUsed = false, .section = {}};
+        s_mutexes.free = &mutexes[i];
+    }
+}
+
+template<size_t COUNT>
+void freeUsed(MUTEX (&mutexes)[COUNT])
+{
+    for (MUTEX& mutex : mutexes)
+        if (mutex.isUsed)
+            MUTEX_free(&mutex);
+}
+
+void growMutexes()
+{
+    void* memory = VirtualAlloc(nullptr, sizeof(MUTEX_BLOCK), MEM_COMMIT, PAGE_READWRITE);
+    if (!memory)
+        return;
+    s_mutexes.blocks = new (memory) MUTEX_BLOCK{.next = s_mutexes.blocks, .mutexes = {}};
+    addFree(s_mutexes.blocks->mutexes);
+}
+
 alignas(16) constinit unsigned char s_eventMemory[BLOCKLIST_memorySize(EVENT_COUNT, sizeof(EVENT))] = {};
-constinit BLOCKLIST* s_mutexes;
 constinit BLOCKLIST* s_events;
-constinit std::recursive_mutex s_mutexesLock;
 }  // namespace
 
 // ---- Mutexes ----
 
 void MUTEX_openTable()
 {
-    std::memset(s_mutexMemory, 0, sizeof s_mutexMemory);
-    s_mutexes = BLOCKLIST_init(s_mutexMemory, MUTEX_COUNT, sizeof(MUTEX), USED, 0, 0, "MUTEX");
+    s_mutexes.free = nullptr;
+    for (MUTEX_BLOCK* block = s_mutexes.blocks; block; block = block->next)
+        addFree(block->mutexes);
+    addFree(s_mutexes.first);
 }
 
 MUTEX* MUTEX_alloc()
 {
-    const std::scoped_lock lock(s_mutexesLock);
-    auto* mutex = static_cast<MUTEX*>(BLOCKLIST_alloc(s_mutexes));
-    if (DEBUG_require(mutex, "mutex", "MUTEX_alloc: Cannot find or allocate a new MUTEX\n"))
-        InitializeCriticalSection(&mutex->section);
+    const std::scoped_lock lock(s_mutexes.lock);
+    if (!s_mutexes.free)
+        growMutexes();
+    MUTEX* mutex = s_mutexes.free;
+    if (!DEBUG_require(mutex, "mutex", "MUTEX_alloc: Cannot find or allocate a new MUTEX\n"))
+        return nullptr;
+    s_mutexes.free = mutex->next;
+    mutex->isUsed = true;
+    InitializeCriticalSection(&mutex->section);
     return mutex;
 }
 
 void MUTEX_free(MUTEX* mutex)
 {
-    const std::scoped_lock lock(s_mutexesLock);
+    const std::scoped_lock lock(s_mutexes.lock);
     DeleteCriticalSection(&mutex->section);
-    BLOCKLIST_free(s_mutexes, mutex);
+    mutex->isUsed = false;
+    mutex->next = std::exchange(s_mutexes.free, mutex);
 }
 
 void MUTEX_lock(MUTEX* mutex)
@@ -72,10 +117,10 @@ void MUTEX_unlock(MUTEX* mutex)
 
 void MUTEX_closeTable()
 {
-    while (void* mutex = BLOCKLIST_getAddrFromIndex(s_mutexes, 0))
-        MUTEX_free(static_cast<MUTEX*>(mutex));
-    BLOCKLIST_destroy(s_mutexes);
-    s_mutexes = nullptr;
+    freeUsed(s_mutexes.first);
+    for (MUTEX_BLOCK* block = s_mutexes.blocks; block; block = block->next)
+        freeUsed(block->mutexes);
+    s_mutexes.free = nullptr;
 }
 
 // ---- Events ----

@@ -175,13 +175,12 @@ THREAD* THREAD_createDefault(THREAD_FUNCTION function, const char* name)
 void THREAD_suspend(THREAD* thread)
 {
     thread = THREAD_getRecord(thread);
-    if (!thread || !DEBUG_require(thread == t_current, "thread == THREAD_getCurrent()"))
-        return;
-    if (thread->flags & THREAD_DESTROY)
+    if (!thread || thread->flags & THREAD_DESTROY)
         return;  // The request woke it once, perhaps before this call; nobody would again.
     thread->flags |= THREAD_SUSPENDED;
     SuspendThread(thread->handle);
-    thread->flags &= ~THREAD_SUSPENDED;
+    if (thread == t_current)
+        thread->flags &= ~THREAD_SUSPENDED;
 }
 
 void THREAD_resume(THREAD* thread)

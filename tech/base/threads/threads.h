@@ -25,8 +25,8 @@ void THREAD_postMessage(THREAD* thread, uintptr_t value, uintptr_t value2, uint3
 /// Waits for the next pair sent to the calling thread. False, with the pair left alone, when there will be none: the
 /// thread is asked to end and its ring is empty, or it has no record.
 bool THREAD_getMessage(THREAD_MESSAGE* message);
-void THREAD_suspend(THREAD* thread);  ///< A thread suspends only itself. Null is the calling thread, here and below.
-void THREAD_resume(THREAD* thread);   ///< Remembered when it comes before the suspension it is meant for.
+void THREAD_suspend(THREAD* thread);  ///< Wherever it is, with the locks that it holds. Null is the caller, here and below.
+void THREAD_resume(THREAD* thread);   ///< For a thread that suspends itself, it is remembered when it comes earlier.
 void THREAD_setPriority(THREAD* thread, uint32_t priority);
 bool THREAD_setDestroy(THREAD* thread);  ///< Asks the thread to end; true when it had ended and its record is freed.
 bool THREAD_isDestroyRequested(THREAD* thread);

@@ -13,7 +13,7 @@
 
 namespace {
 
-constexpr float DETAIL = 0.04f;   ///< In metres, what is smaller is left out: two texels of a person's shadow.
+constexpr float DETAIL = 0.01f;   ///< In metres, what is smaller is left out: less than a texel of a person's shadow.
 constexpr uint32_t ENOUGH = 200;  ///< Of fewer triangles, all are drawn.
 
 /// The number of a point's cell. Cells a kilometre apart may share one.

@@ -11,17 +11,16 @@ constinit bool s_visibilityIdUsed[VQ_CAMERA_VISIBILITY_IDS]{};
 
 void checkView(float a_fovX, float a_fovY, float a_nClip, float a_fClip)
 {
-    DEBUG_require(a_nClip < a_fClip, "a_nClip < a_fClip", "[VQ] Near Clip Plane isn't nearer than Far Clip Plane!");
-    DEBUG_require(a_fovX >= 0, "a_fovX >= 0.0f", "[VQ] FovX is negative!");
-    DEBUG_require(a_fovX < MATH_PI, "a_fovX < MATH_PI", "[VQ] FovX is 180 degrees or more!");
-    DEBUG_require(a_fovY >= 0, "a_fovY >= 0.0f", "[VQ] FovY is negative!");
-    DEBUG_require(a_fovY < MATH_PI, "a_fovY < MATH_PI", "[VQ] FovY is 180 degrees or more!");
-    DEBUG_require(a_fovX != 0 || a_fovY != 0, "(a_fovX != 0.0f) || (a_fovY != 0.0f)",
-                  "[VQ] Both FovX and FovY are zero!");
-    DEBUG_require(a_fovX > 0, "a_fovX > 0.0f", "[VQ] NOT IMPLEMENTED: FovX isn't greater than zero!");
-    DEBUG_require(a_fovY == 0, "a_fovY == 0.0f", "[VQ] NOT IMPLEMENTED: FovY is greater than zero!");
-    DEBUG_require(a_fovX == 0 || a_fovY == 0, "(a_fovX == 0.0f) || (a_fovY == 0.0f)",
-                  "[VQ] NOT IMPLEMENTED: Both FovX and FovY are none zero!");
+    DEBUG_expect(a_nClip < a_fClip, "a_nClip < a_fClip", "[VQ] Near Clip Plane isn't nearer than Far Clip Plane!");
+    DEBUG_expect(a_fovX >= 0, "a_fovX >= 0.0f", "[VQ] FovX is negative!");
+    DEBUG_expect(a_fovX < MATH_PI, "a_fovX < MATH_PI", "[VQ] FovX is 180 degrees or more!");
+    DEBUG_expect(a_fovY >= 0, "a_fovY >= 0.0f", "[VQ] FovY is negative!");
+    DEBUG_expect(a_fovY < MATH_PI, "a_fovY < MATH_PI", "[VQ] FovY is 180 degrees or more!");
+    DEBUG_expect(a_fovX != 0 || a_fovY != 0, "(a_fovX != 0.0f) || (a_fovY != 0.0f)", "[VQ] Both FovX and FovY are zero!");
+    DEBUG_expect(a_fovX > 0, "a_fovX > 0.0f", "[VQ] NOT IMPLEMENTED: FovX isn't greater than zero!");
+    DEBUG_expect(a_fovY == 0, "a_fovY == 0.0f", "[VQ] NOT IMPLEMENTED: FovY is greater than zero!");
+    DEBUG_expect(a_fovX == 0 || a_fovY == 0, "(a_fovX == 0.0f) || (a_fovY == 0.0f)",
+                 "[VQ] NOT IMPLEMENTED: Both FovX and FovY are none zero!");
 }
 
 }  // namespace

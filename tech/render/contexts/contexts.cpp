@@ -196,7 +196,7 @@ void VQ_CONTEXT_setClearColour(float r, float g, float b, float a)
     };
     float* out = g_contexts.current->clearColour;
     for (const auto& [letter, value, expression] : elements) {
-        if (DEBUG_require(value >= 0 && value <= 1, expression, "[VQ] Colour element %c out of range!", letter))
+        if (DEBUG_expect(value >= 0 && value <= 1, expression, "[VQ] Colour element %c out of range!", letter))
             *out = value;
         ++out;
     }

@@ -34,8 +34,7 @@ VQ_CONTEXT_ELEMENT_LINK* VQ_CONTEXT_pushLink(VQ_CONTEXT_ELEMENT_LINK** list, voi
     VQ_CONTEXT_ELEMENT_LINK* link = gpCurrentElement++;
     *link = {.item = item, .next = *list};
     *list = link;
-    DEBUG_require(gpCurrentElement != gpEndElement, "gpCurrentElement != gpEndElement",
-                  "Out of free context list elements!");
+    DEBUG_expect(gpCurrentElement != gpEndElement, "gpCurrentElement != gpEndElement", "Out of free context list elements!");
     return link;
 }
 

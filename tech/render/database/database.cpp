@@ -314,6 +314,7 @@ void VQ_DB_cleanup(bool print)
     VQ_DB_freeModelsAndObjects(print);
     VQ_DB_freeMaterials(false);
     VQ_DB_freeTextures(print);
+    VQ_DB_freeVertexShaders(print);
 }
 
 void VQ_DB_print()

@@ -109,8 +109,7 @@ bool addLoose(VQ_TEXT_WINDOW* window, float x, float y, const PRINTED& printed)
 
 void addMainLoose(float x, float y, const PRINTED& printed)
 {
-    DEBUG_require(addLoose(gpMainWindow, x, y, printed), "gLooseBufferIndex < gMaxLooseBytes",
-                  "Out of loose text memory!");
+    DEBUG_expect(addLoose(gpMainWindow, x, y, printed), "gLooseBufferIndex < gMaxLooseBytes", "Out of loose text memory!");
 }
 
 // ---- Drawing --------------------------------------------------------------------------------------------------------
@@ -420,12 +419,12 @@ void VQ_TEXT_printfColoured(float r, float g, float b, float a, const char* form
     const auto isRoomFor = [](const PRINTED& text) {
         return gpMainWindow->length + text.Get().size() + 1 <= gpMainWindow->bufferSize;
     };
-    if (DEBUG_require(isRoomFor(colour), "strlen(gpMainWindow->buffer) + 5 + 1 <= gpMainWindow->bufferSize",
-                      "Out of main text window mem!"))
+    if (DEBUG_expect(isRoomFor(colour), "strlen(gpMainWindow->buffer) + 5 + 1 <= gpMainWindow->bufferSize",
+                     "Out of main text window mem!"))
         append(gpMainWindow, colour.Get());
-    if (DEBUG_require(isRoomFor(printed),
-                      "strlen(gpMainWindow->buffer) + strlen(temp_buffer) + 1 <= gpMainWindow->bufferSize",
-                      "Out of main text window mem!"))
+    if (DEBUG_expect(isRoomFor(printed),
+                     "strlen(gpMainWindow->buffer) + strlen(temp_buffer) + 1 <= gpMainWindow->bufferSize",
+                     "Out of main text window mem!"))
         append(gpMainWindow, printed.Get());
 }
 

@@ -207,6 +207,12 @@ void VQ_setScreenSurfaces(bool allowed)
     g_device.screenSurfaces = allowed;
 }
 
+bool VQ_D3D_isNvidia()
+{
+    constexpr DWORD NVIDIA = 4318;
+    return g_d3dApp && g_d3dApp->getAdapterIdentifier().VendorId == NVIDIA;
+}
+
 bool VQ_D3D_checkTextureFormat(D3DFORMAT format)
 {
     return g_d3dApp->checkTextureFormat(format);

@@ -55,6 +55,7 @@ void VQ_setTextureDetail(uint32_t levels);  ///< Loads all textures again, witho
 void VQ_setBloomAllowed(bool allowed);
 void VQ_setScreenSurfaces(bool allowed);
 
+bool VQ_D3D_isNvidia();  ///< The maker of the graphics card has the number 4318.
 bool VQ_D3D_checkTextureFormat(D3DFORMAT format);
 const char* VQ_D3D_formatName(D3DFORMAT format);
 void VQ_D3D_errorBox(const char* text, HRESULT result);

@@ -26,6 +26,7 @@ extern VQ_FRAME g_frame;
 
 // ---- The frame ----
 void VQ_RENDER_initFrameBuffers();
+void VQ_RENDER_createFrameBuffers();  ///< The first step of that; does nothing when they exist.
 void VQ_RENDER_beginFrame();
 void VQ_RENDER_present();
 IDirect3DSurface9* VQ_RENDER_getFrameColour();  ///< What is drawn into for a null render target.

@@ -63,10 +63,17 @@ void VQ_RENDER_copyToBackBuffer()
 
 }  // namespace
 
-void VQ_RENDER_initFrameBuffers()
+void VQ_RENDER_createFrameBuffers()
 {
+    if (g_frame.frontBuffer)
+        return;
     g_frame.frontBuffer = createBuffer("frontBuffer");
     g_frame.backBuffer = createBuffer("backBuffer");
+}
+
+void VQ_RENDER_initFrameBuffers()
+{
+    VQ_RENDER_createFrameBuffers();
     g_frame.surface = g_frame.backBuffer->surface;
     g_frame.previousSurface = g_frame.frontBuffer->surface;
     _D3D_VQ_RENDER_setTarget(nullptr, nullptr, nullptr);

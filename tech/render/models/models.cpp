@@ -154,8 +154,8 @@ void VQ_MODEL_setColour(VQ_MODEL* model, float r, float g, float b, float a)
 {
     const float colour[] = {r, g, b, a};
     for (size_t i = 0; i < std::size(colour); ++i)
-        if (!DEBUG_require(colour[i] >= 0 && colour[i] <= 1, "colour >= 0.0f && colour <= 1.0f",
-                           "[VQ] Colour element %c out of range!", "RGBA"[i]))
+        if (!DEBUG_expect(colour[i] >= 0 && colour[i] <= 1, "colour >= 0.0f && colour <= 1.0f",
+                          "[VQ] Colour element %c out of range!", "RGBA"[i]))
             return;
     std::ranges::copy(colour, model->colour);
     model->flags |= VQ_MODEL_LIGHT_CHANGED;
@@ -167,7 +167,7 @@ void VQ_MODEL_addLight(VQ_MODEL* model, VQ_BaseLight* light)
     if (!isModel(model) || std::ranges::find(lights, light) != lights.end())
         return;
     const auto free = std::find(lights.rbegin(), lights.rend(), nullptr);
-    if (!DEBUG_require(free != lights.rend(), "slot", "[VQ] Failed to find free light slot"))
+    if (!DEBUG_expect(free != lights.rend(), "slot", "[VQ] Failed to find free light slot"))
         return;
     *free = light;
     model->lightCount++;
@@ -186,9 +186,9 @@ void VQ_MODEL_removeLight(VQ_MODEL* model, VQ_BaseLight* light)
 
 void VQ_MODEL_setLocalTexture(VQ_MODEL* model, int32_t slot, VQ_Texture* texture)
 {
-    if (!DEBUG_require(slot >= 0, "slot >= 0", "[VQ] Encountered negative local texture index!") ||
-        !DEBUG_require(static_cast<uint32_t>(slot) < model->localTextureCount, "slot < localTextureCount",
-                       "[VQ] Local texture index is to big for this model!"))
+    if (!DEBUG_expect(slot >= 0, "slot >= 0", "[VQ] Encountered negative local texture index!") ||
+        !DEBUG_expect(static_cast<uint32_t>(slot) < model->localTextureCount, "slot < localTextureCount",
+                      "[VQ] Local texture index is to big for this model!"))
         return;
     VQ_TEXTURE_addReference(texture);
     VQ_TEXTURE_release(std::exchange(model->m_localTextures[slot].texture, texture));

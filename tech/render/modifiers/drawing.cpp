@@ -37,8 +37,7 @@ void VQ_MOD_setupBones(const VQ_PBATCH& batch, MTX (&palette)[MAX_PALETTE])
     for (uint32_t i = 0; i < batch.boneCount; ++i) {
         if (batch.bones[i] == UNUSED)
             continue;
-        if (!DEBUG_require(i < MAX_PALETTE, "SKINNING_MATRICES + (i * 4) + 4 < 96",
-                           "Exceeded vertex shader constant space!"))
+        if (!DEBUG_expect(i < MAX_PALETTE, "SKINNING_MATRICES + (i * 4) + 4 < 96", "Exceeded vertex shader constant space!"))
             return;
         const MTX matrix = getBoneMatrix(*object->parentModel, static_cast<uint32_t>(batch.bones[i]));
         MTX_transpose(&matrix, &palette[i]);

@@ -86,9 +86,8 @@ uint32_t chooseMethod(FOUND_LIGHTS* lights)
     uint32_t method = findMethod(*lights);
     if (method == LIGHT_METHOD_COUNT && !s_isReported) {
         s_isReported = true;
-        DEBUG_require(false, "_lightMethod < VQ_LIGHT_SETUP_MAX",
-                      "Error setting up lights, NumDirec = %u, NumPoint = %u\n", lights->directionalCount,
-                      lights->pointCount);
+        DEBUG_expect(false, "_lightMethod < VQ_LIGHT_SETUP_MAX", "Error setting up lights, NumDirec = %u, NumPoint = %u\n",
+                     lights->directionalCount, lights->pointCount);
     }
     while (method == LIGHT_METHOD_COUNT) {
         lights->pointCount--;

@@ -20,7 +20,7 @@ constinit LINK_POOL s_pools[std::size(g_receivers)] = {};
 /// What a batch holds from an earlier frame leads to a link that is free now, or that belongs to another batch.
 PROJECTOR_LINK* getLinks(const LINK_POOL& pool, const VQ_PBATCH& batch, uint32_t pass)
 {
-    if (!DEBUG_require(pass < VQ_MODIFIER_DATA_PASSES, "i<VQ_MODIFIER_DATA_PASSES"))
+    if (!DEBUG_expect(pass < VQ_MODIFIER_DATA_PASSES, "i<VQ_MODIFIER_DATA_PASSES"))
         return nullptr;
     auto* link = static_cast<PROJECTOR_LINK*>(batch.modifierData[pass]);
     return link && link < pool.links + pool.count && link->batch == &batch ? link : nullptr;
@@ -33,9 +33,8 @@ void addLink(VQ_MODIFIER* modifier, VQ_PBATCH* batch, const VQ_LIGHT* light)
     uint32_t pass = 0;
     while (batch->material->passes[pass]->modifier != modifier)
         ++pass;
-    if (!DEBUG_require(pass < VQ_MODIFIER_DATA_PASSES, "i<VQ_MODIFIER_DATA_PASSES") ||
-        !DEBUG_require(pool.count < MAX_NUM_LINKS, "gNumAllocatedLinks < MAX_NUM_LINKS",
-                       "Out of projector receiver links!"))
+    if (!DEBUG_expect(pass < VQ_MODIFIER_DATA_PASSES, "i<VQ_MODIFIER_DATA_PASSES") ||
+        !DEBUG_expect(pool.count < MAX_NUM_LINKS, "gNumAllocatedLinks < MAX_NUM_LINKS", "Out of projector receiver links!"))
         return;
     PROJECTOR_LINK* next = getLinks(pool, *batch, pass);
     PROJECTOR_LINK* link = &pool.links[pool.count++];

@@ -131,7 +131,7 @@ void setupCoordinates(const VQ_MATERIAL_RPASS& pass)
         MTX_transpose(&matrix, &s_constants.texture);
         ++matrices;
     }
-    DEBUG_require(matrices <= 1, "matCount<=1", "More than 1 texture matrix being setup in skinning code");
+    DEBUG_expect(matrices <= 1, "matCount<=1", "More than 1 texture matrix being setup in skinning code");
 }
 
 void VQ_MOD_SKIN_beginPass(VQ_MODIFIER*, VQ_MATERIAL* material, uint32_t pass)

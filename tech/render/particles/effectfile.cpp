@@ -46,9 +46,11 @@ void readGroup(const INIFILE_LINE_DATA& items, READING& reading)
 
 void readNewSystem(const INIFILE_LINE_DATA& items, READING& reading)
 {
-    if (!DEBUG_require(reading.group, "group"))
-        return;
     reading.system = nullptr;
+    if (!reading.group) {
+        items.Report("a system needs a group before it");
+        return;
+    }
     int32_t count = 0;
     if (!VQPE_getInt(items, "COUNT:", &count) || count < 1) {
         items.Report("a system needs a COUNT: of particles");
@@ -91,6 +93,8 @@ void VQPE_parseOperator(const INIFILE_LINE_DATA& items, READING& reading)
 {
     const char* name;
     const VQPE_OPTYPE* type = VQPE_getString(items, "TYPE:", &name) ? VQPE_findOperator(name) : nullptr;
+    if (!type)
+        items.Report("there is no such TYPE:");
     VQPE_OPERATOR* node = type && reading.system ? VQPE_operatorAdd(reading.system, *type) : nullptr;
     if (!node)
         return;

@@ -296,8 +296,8 @@ public:
             slots.SetPosition(slot, {static_cast<float>(row) * m_size.x, static_cast<float>(column) * m_size.y, 0});
             slots.SetVelocity(slot, {});
         }
-        DEBUG_require(filled == cells, "counter < system->particleCount",
-                      "VQ_PE_OP_gridEmitter(): Not enough particles in system");
+        DEBUG_expect(filled == cells, "counter < system->particleCount",
+                     "VQ_PE_OP_gridEmitter(): Not enough particles in system");
     }
 
 private:

@@ -30,7 +30,7 @@ constinit SHADER_LISTS s_shaders{};
 
 void setFolder(char (&folder)[VQ_MAX_FILEPATH_LENGTH + 1], const char* name)
 {
-    if (DEBUG_require(std::strlen(name) < sizeof folder, "str_len >= 0", "The folder \"%s\" has too long a name.", name))
+    if (DEBUG_expect(std::strlen(name) < sizeof folder, "str_len >= 0", "The folder \"%s\" has too long a name.", name))
         std::strcpy(folder, name);
 }
 
@@ -72,12 +72,12 @@ SHADER* loadProgram(const char* path, const char* kind, HRESULT (IDirect3DDevice
 {
     uint32_t size;
     const MEM_PTR<void> file(FILE_loadEx2(path, MEM_TOPDOWN | FILEFLAG_IGNOREASSERTS, "VQ POOL", &size, 0));
-    if (!DEBUG_require(file, "mem!=NULL", "[VQ] Failed to load D3D %s Shader file: \"%s\"", kind, path))
+    if (!DEBUG_expect(file, "mem!=NULL", "[VQ] Failed to load D3D %s Shader file: \"%s\"", kind, path))
         return nullptr;
     const std::span program(static_cast<const DWORD*>(file.get()), size / sizeof(DWORD));
     SHADER* shader = nullptr;
     const bool isGood = hasEnd(program) && SUCCEEDED((g_device.d3d->*create)(program.data(), &shader));
-    DEBUG_require(isGood, "hRes==D3D_OK", "[VQ] Failed to create D3D %s Shader: \"%s\"", kind, path);
+    DEBUG_expect(isGood, "hRes==D3D_OK", "[VQ] Failed to create D3D %s Shader: \"%s\"", kind, path);
     return shader;
 }
 
@@ -152,8 +152,8 @@ bool VQ_VSHADER_sameDeclaration(const VQ_VSHADER& shader, std::span<const D3DVER
 
 IDirect3DVertexShader9* VQ_VSHADER_load(const char* path)
 {
-    if (!DEBUG_require(FILE_exists(path), "FILE_exists(filename)",
-                       "Cannot find vertex shader file %s. Need a valid vertex shader path before VQ_DB_init()", path))
+    if (!DEBUG_expect(FILE_exists(path), "FILE_exists(filename)",
+                      "Cannot find vertex shader file %s. Need a valid vertex shader path before VQ_DB_init()", path))
         return nullptr;
     return loadProgram(path, "Vertex", &IDirect3DDevice9::CreateVertexShader);
 }
@@ -244,6 +244,38 @@ void VQ_DB_deleteVertexShader(VQ_VSHADER* shader)
     VQ_VSHADER_release(shader);
 }
 
+void VQ_DB_freeVertexShaders(bool print)
+{
+    const MUTEX_LOCK lock(s_shaders.mutex);
+    for (VQ_VSHADER** link = &s_shaders.vertexShaders; VQ_VSHADER* shader = *link;) {
+        if (shader->references) {
+            link = &shader->next;
+            continue;
+        }
+        if (print)
+            DEBUG_printf("\tVShader: %s\n", shader->name ? shader->name : "a declaration");
+        *link = shader->next;
+        VQ_VSHADER_release(shader);
+    }
+}
+
+bool VQ_DB_recreateVertexShader(VQ_VSHADER* shader, const D3DVERTEXELEMENT9* elements, const char* name)
+{
+    const MUTEX_LOCK lock(s_shaders.mutex);
+    IDirect3DVertexDeclaration9* declaration = nullptr;
+    if (!DEBUG_require(shader && VQ_VSHADER_sameDeclaration(*shader, asSpan(elements)), "shader") ||
+        FAILED(g_device.d3d->CreateVertexDeclaration(elements, &declaration)))
+        return false;
+    shader->declaration->Release();
+    shader->declaration = declaration;
+    IDirect3DVertexShader9* const program = name ? VQ_VSHADER_load(name) : nullptr;
+    if (program && shader->shader)
+        shader->shader->Release();
+    if (program)
+        shader->shader = program;
+    return program || !name;
+}
+
 void VQ_DB_printVertexShaders()
 {
     const MUTEX_LOCK lock(s_shaders.mutex);
@@ -259,10 +291,10 @@ IDirect3DPixelShader9* VQ_PSHADER_load(const char* name)
 {
     constexpr char VQ_D3D_PIXEL_SHADER_FILE_EXTENSION[] = "_pc.pso";
     const std::string path = std::string(s_shaders.pixelFolder) + "/" + name + VQ_D3D_PIXEL_SHADER_FILE_EXTENSION;
-    if (!DEBUG_require(path.size() < VQ_MAX_FILEPATH_LENGTH, "length <= VQ_MAX_FILEPATH_LENGTH",
-                       "[VQ] D3D Pixel Shader filename \"%s\" too long for construction buffer!", name) ||
-        !DEBUG_require(FILE_exists(path.c_str()), "FILE_exists(filename)",
-                       "D3D Pixel Shader file \"%s\" does not exist!", path.c_str()))
+    if (!DEBUG_expect(path.size() < VQ_MAX_FILEPATH_LENGTH, "length <= VQ_MAX_FILEPATH_LENGTH",
+                      "[VQ] D3D Pixel Shader filename \"%s\" too long for construction buffer!", name) ||
+        !DEBUG_expect(FILE_exists(path.c_str()), "FILE_exists(filename)", "D3D Pixel Shader file \"%s\" does not exist!",
+                      path.c_str()))
         return nullptr;
     return loadProgram(path.c_str(), "Pixel", &IDirect3DDevice9::CreatePixelShader);
 }

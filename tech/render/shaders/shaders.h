@@ -45,6 +45,9 @@ void VQ_DB_deleteVertexShader(VQ_VSHADER* shader);
 VQ_PShader* VQ_DB_getPixelShader(const char* name);  ///< Without folder and extension.
 void VQ_DB_deletePixelShader(VQ_PShader* shader);
 void VQ_DB_printVertexShaders();
+void VQ_DB_freeVertexShaders(bool print);  ///< Those without a reference.
+/// Makes what the device holds of a record anew, from the record's own elements and file. False: it stays as it was.
+bool VQ_DB_recreateVertexShader(VQ_VSHADER* shader, const D3DVERTEXELEMENT9* elements, const char* name);
 
 /// A pixel program of the library's own, from its text; it is the caller's. A wrong one stops the program.
 IDirect3DPixelShader9* VQ_SHADER_assemble(const char* text, const char* error);

@@ -12,9 +12,9 @@ static VQ_CONTEXT_STD_SCENE* VQ_CONTEXT_STD_findFreeScene(const VQ_CONTEXT* cont
 {
     auto& scenes = VQ_CONTEXT_STD_getData(context)->scenes;
     VQ_CONTEXT_STD_SCENE* scene = std::ranges::find(scenes, nullptr, &VQ_CONTEXT_STD_SCENE::model);
-    if (scene == std::ranges::end(scenes))
-        DEBUG_abortPrintf("[VQ_CONTEXT_STD] Run out of allowed scenes\n");
-    return scene;
+    const bool isFound =
+        DEBUG_expect(scene != std::ranges::end(scenes), "scene", "[VQ_CONTEXT_STD] Run out of allowed scenes\n");
+    return isFound ? scene : nullptr;
 }
 
 VQ_CONTEXT_STD_SCENE* VQ_CONTEXT_STD_loadScene(VQ_CONTEXT* context, const char* name)
@@ -26,11 +26,11 @@ VQ_CONTEXT_STD_SCENE* VQ_CONTEXT_STD_loadScene(VQ_CONTEXT* context, const char* 
     if (!file || !DEBUG_require(file->model->flags & VQ_MODEL_IS_REFERENCE, "refModel->isReference",
                                 "Passed model must be a reference"))
         return nullptr;
-    VQ_SM* manager = VQ_SM_OCTREE_create();
-    if (!DEBUG_require(manager, "scene->m_manager != NULL"))
+    VQ_CONTEXT_STD_SCENE* scene = VQ_CONTEXT_STD_findFreeScene(context);
+    VQ_SM* manager = scene ? VQ_SM_OCTREE_create() : nullptr;
+    if (!scene || !DEBUG_require(manager, "scene->m_manager != NULL"))
         return nullptr;
 
-    VQ_CONTEXT_STD_SCENE* scene = VQ_CONTEXT_STD_findFreeScene(context);
     *scene = {file->model, manager};
     VQ_DB_addModelReference(scene->model);
     VQ_SM_OCTREE_load(manager, scene->model, (std::string(name) + ".smd").c_str());

@@ -131,8 +131,7 @@ void _D3D_VQ_RENDER_setDepthBias(int32_t step)
 void _D3D_VQ_RENDER_setCullMode(uint32_t mode)
 {
     constexpr D3DCULL MODES[] = {D3DCULL_NONE, D3DCULL_CCW, D3DCULL_CW};
-    if (VQ_RS_update(vq.rs.cullMode, mode) &&
-        DEBUG_require(mode < std::size(MODES), "mode", "Unrecognized culling mode!"))
+    if (VQ_RS_update(vq.rs.cullMode, mode) && DEBUG_expect(mode < std::size(MODES), "mode", "Unrecognized culling mode!"))
         setRenderState(D3DRS_CULLMODE, MODES[mode]);
 }
 

@@ -10,14 +10,13 @@
 
 VQ_RS_TEXSTAGE* VQ_RS_findStage(uint32_t stage)
 {
-    const bool exists =
-        DEBUG_require(stage < VQ_RS_NUM_TEX_STAGES, "stageID < VQ_RS_NUM_TEX_STAGES", "Invalid tex stage ID");
+    const bool exists = DEBUG_expect(stage < VQ_RS_NUM_TEX_STAGES, "stageID < VQ_RS_NUM_TEX_STAGES", "Invalid tex stage ID");
     return exists ? &vq.rs.tex[stage] : nullptr;
 }
 
 bool VQ_RS_isUVChannel(uint32_t channel)
 {
-    return DEBUG_require(channel < VQ_RS_NUM_TEX_STAGES, "uvChannel < VQ_RS_NUM_TEX_STAGES", "Invalid uvChannel ID");
+    return DEBUG_expect(channel < VQ_RS_NUM_TEX_STAGES, "uvChannel < VQ_RS_NUM_TEX_STAGES", "Invalid uvChannel ID");
 }
 
 VQ_Texture* VQ_RS_getShown(VQ_Texture* texture)
@@ -114,7 +113,7 @@ void _D3D_VQ_RENDER_setTexBlend(uint32_t stage, int32_t mode)
     updateStageState(stage, D3DTSS_ALPHAARG1, D3DTA_TEXTURE);
     updateStageState(stage, D3DTSS_ALPHAARG2, D3DTA_CURRENT);
     const auto row = static_cast<uint32_t>(mode - VQ_TEX_BLEND_OFF);
-    if (!DEBUG_require(row < std::size(STAGE_BLENDS), "mode", "Unrecognised tex blend mode"))
+    if (!DEBUG_expect(row < std::size(STAGE_BLENDS), "mode", "Unrecognised tex blend mode"))
         return;
     updateStageState(stage, D3DTSS_COLOROP, STAGE_BLENDS[row].colour);
     updateStageState(stage, D3DTSS_ALPHAOP, STAGE_BLENDS[row].alpha);
@@ -127,17 +126,17 @@ void _D3D_VQ_RENDER_setTexBlend(uint32_t stage, int32_t mode)
 void _D3D_VQ_RENDER_setTexture(uint32_t stage, VQ_Texture* texture)
 {
     VQ_RS_TEXSTAGE* tex = VQ_RS_findStage(stage);
-    const bool isPointer = DEBUG_require((reinterpret_cast<uintptr_t>(texture) & VQ_TEXTURE_TYPE_MASK) == 0,
-                                         "((u32)texture & VQ_TEXTURE_TYPE_MASK) == 0",
-                                         "Trying to set swappable/special texture directly!");
+    const bool isPointer =
+        DEBUG_expect((reinterpret_cast<uintptr_t>(texture) & VQ_TEXTURE_TYPE_MASK) == 0,
+                     "((u32)texture & VQ_TEXTURE_TYPE_MASK) == 0", "Trying to set swappable/special texture directly!");
     if (!tex || !isPointer)
         return;
     VQ_Texture* shown = VQ_RS_getShown(texture);
     if (!VQ_RS_update(tex->texture, shown))
         return;
     if (shown && shown->origin == VQ_TEXTURE_ORIGIN_SURFACE)
-        DEBUG_require(shown->surface, "texture->getSurface() != NULL",
-                      "[VQ] Surface linked texture has no attached surface!");
+        DEBUG_expect(shown->surface, "texture->getSurface() != NULL",
+                     "[VQ] Surface linked texture has no attached surface!");
     g_device.d3d->SetTexture(stage, shown ? shown->d3d : nullptr);
 }
 
@@ -162,7 +161,7 @@ void _D3D_VQ_RENDER_setTexMinFilter(uint32_t stage, uint32_t mode)
     };
     VQ_RS_TEXSTAGE* tex = VQ_RS_findStage(stage);
     if (!tex || !VQ_RS_update(tex->minFilter, mode) ||
-        !DEBUG_require(mode < std::size(FILTERS), "mode", "Unrecognised tex min mode"))
+        !DEBUG_expect(mode < std::size(FILTERS), "mode", "Unrecognised tex min mode"))
         return;
     g_device.d3d->SetSamplerState(stage, D3DSAMP_MINFILTER, FILTERS[mode].texels);
     g_device.d3d->SetSamplerState(stage, D3DSAMP_MIPFILTER, FILTERS[mode].levels);
@@ -176,7 +175,7 @@ void setAddress(uint32_t stage, uint32_t VQ_RS_TEXSTAGE::*mirror, D3DSAMPLERSTAT
                                                D3DTADDRESS_BORDER};
     VQ_RS_TEXSTAGE* tex = VQ_RS_findStage(stage);
     if (!tex || !VQ_RS_update(tex->*mirror, mode) ||
-        !DEBUG_require(mode < std::size(ADDRESSES), "mode", "Unrecognised uv address mdoe"))
+        !DEBUG_expect(mode < std::size(ADDRESSES), "mode", "Unrecognised uv address mdoe"))
         return;
     const bool isMissing = mode == VQ_ADDRESS_BORDER && !g_device.hasBorderAddressing;
     g_device.d3d->SetSamplerState(stage, type, isMissing ? D3DTADDRESS_CLAMP : ADDRESSES[mode]);
@@ -293,8 +292,8 @@ void _D3D_VQ_RENDER_setTexUVGen(uint32_t stage, uint32_t mode, const uint32_t* p
         generate(D3DTSS_TCI_CAMERASPACENORMAL, makeWorldNormals(), D3DTTFF_COUNT3);
         break;
     case VQ_RS_TEX_UVGEN_SCREEN_POSITION:
-        if (DEBUG_require(tex->texture, "vq.rs.tex[stageID].texture != NULL",
-                          "Encountered NULL texture while using the VQ_RS_TEX_UVGEN_SCREEN_POSITION tcGen mode!"))
+        if (DEBUG_expect(tex->texture, "vq.rs.tex[stageID].texture != NULL",
+                         "Encountered NULL texture while using the VQ_RS_TEX_UVGEN_SCREEN_POSITION tcGen mode!"))
             generate(D3DTSS_TCI_CAMERASPACEPOSITION, makeScreenPositions(*tex->texture, parameter),
                      D3DTTFF_COUNT4 | D3DTTFF_PROJECTED);
         break;
@@ -302,7 +301,7 @@ void _D3D_VQ_RENDER_setTexUVGen(uint32_t stage, uint32_t mode, const uint32_t* p
         generate(D3DTSS_TCI_CAMERASPACENORMAL, makeWorldSphereMap(), D3DTTFF_COUNT2);
         break;
     default:
-        DEBUG_require(false, "mode", "Unrecognized uvgen mode");
+        DEBUG_expect(false, "mode", "Unrecognized uvgen mode");
         break;
     }
 }

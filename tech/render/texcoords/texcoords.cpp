@@ -33,17 +33,15 @@ float countCycles(const VQ_CLOCK& clock, double perSecond)
 
 float VQ_TCMOD_wave(const VQ_CLOCK& clock, const VQ_TCMOD_WAVE& wave)
 {
-    if (!DEBUG_require(wave.type == 0, "wave->type==0", "Encountered illegal/unsupported tcMod waveform type!"))
+    if (!DEBUG_expect(wave.type == 0, "wave->type==0", "Encountered illegal/unsupported tcMod waveform type!"))
         return wave.base;
     return wave.base + wave.amplitude * std::sin(2 * MATH_PI * (countCycles(clock, wave.frequency) + wave.phase));
 }
 
 void showFrame(const VQ_CLOCK& clock, uint32_t uFrameCount, uint32_t vFrameCount, float secondsPerFrame, VQ_UVMTX* out)
 {
-    if (!DEBUG_require(uFrameCount > 0, "uFrameCount > 0",
-                       "invalid 'fu' integer used in 'VQ_TCMOD_CMD_ANIM_0' command!") ||
-        !DEBUG_require(vFrameCount > 0, "vFrameCount > 0",
-                       "invalid 'fv' integer used in 'VQ_TCMOD_CMD_ANIM_0' command!"))
+    if (!DEBUG_expect(uFrameCount > 0, "uFrameCount > 0", "invalid 'fu' integer used in 'VQ_TCMOD_CMD_ANIM_0' command!") ||
+        !DEBUG_expect(vFrameCount > 0, "vFrameCount > 0", "invalid 'fv' integer used in 'VQ_TCMOD_CMD_ANIM_0' command!"))
         return;
     double frame = 0;
     if (secondsPerFrame > 0) {
@@ -56,10 +54,10 @@ void showFrame(const VQ_CLOCK& clock, uint32_t uFrameCount, uint32_t vFrameCount
 
 VQ_CLOCK selectClock(uint32_t _tcMod_timer, const VQ_CLOCK& current)
 {
-    const bool isKnown = DEBUG_require(_tcMod_timer < VQ_TIMER_TYPES,
-                                       "((_tcMod_timer==VQ_TIMER_TYPE_RUNNING)||(_tcMod_timer==VQ_TIMER_TYPE_PAUSED)||"
-                                       "(_tcMod_timer==VQ_TIMER_TYPE_CONSTANT))",
-                                       "Encountered illegal/unsupported tcMod timer type!");
+    const bool isKnown = DEBUG_expect(_tcMod_timer < VQ_TIMER_TYPES,
+                                      "((_tcMod_timer==VQ_TIMER_TYPE_RUNNING)||(_tcMod_timer==VQ_TIMER_TYPE_PAUSED)||"
+                                      "(_tcMod_timer==VQ_TIMER_TYPE_CONSTANT))",
+                                      "Encountered illegal/unsupported tcMod timer type!");
     return isKnown ? vq.clocks[_tcMod_timer] : current;
 }
 
@@ -124,7 +122,7 @@ void VQ_TCMOD_evaluate(const uint32_t* commands, VQ_UVMTX* out)
             break;
         }
         default:
-            DEBUG_require(false, "tcMod command", "Encountered illegal/unsupported tcMod command!");
+            DEBUG_expect(false, "tcMod command", "Encountered illegal/unsupported tcMod command!");
         }
     }
 }

@@ -9,6 +9,7 @@
 
 #include "base/containers/hashname.h"
 #include "base/debug/debug.h"
+#include "base/debug/reading.h"
 #include "base/files/files.h"
 #include "base/memory/memory.h"
 #include "base/startup/title.h"
@@ -223,6 +224,7 @@ bool loadFile(VQ_Texture* texture)
         std::snprintf(name, sizeof name, "%s.%s", texture->name, kind.extension);
         if (!FILE_getFilename(name, path) || !FILE_exists(path))
             continue;
+        const DEBUG_READING reading({path});
         uint32_t size = 0;
         void* file = FILE_loadEx2(path, FILEFLAG_IGNOREASSERTS, "VQ POOL", &size, 0);
         if (!DEBUG_require(file, "file", "%s \"%s\"", kind.failure, path))

@@ -71,6 +71,33 @@ TEST(Threads, RememberAResumeThatComesEarly)
     CloseHandle(resumed);
 }
 
+TEST(Threads, StandStillWhereverTheyAre)
+{
+    static std::atomic<uint32_t> rounds;
+    static std::atomic<bool> isOver;
+    const HANDLE worker = CreateThread(
+        nullptr, 0,
+        [](void*) {
+            while (!isOver)
+                ++rounds;
+            return DWORD{0};
+        },
+        nullptr, 0, nullptr);
+    for (int i = 0; i < 100; ++i) {
+        EXPECT_EQ(SuspendThread(worker), 0u);
+        const uint32_t before = rounds;
+        Sleep(i ? 0 : 20);
+        EXPECT_EQ(rounds, before);
+        ResumeThread(worker);
+        while (rounds == before)
+            Sleep(0);
+    }
+    isOver = true;
+    EXPECT_EQ(WaitForSingleObject(worker, 5000), WAIT_OBJECT_0);
+    SuspendThread(worker);
+    CloseHandle(worker);
+}
+
 TEST(Threads, MayBeClosedWhileTheyRunOrAreWaitedFor)
 {
     static HANDLE event;

@@ -124,13 +124,13 @@ TEST_F(MovieTest, CallsOutOfOrderAreReported)
 {
     VIDEO_MANAGER* manager = VIDEO_MANAGER::Get();
     expectAssert("Manager already open!");
-    manager->Open();
-    manager->Close();
+    EXPECT_EQ(manager->Open(), 1u);
+    EXPECT_EQ(manager->Close(), 0u);
     expectAssert("Mananger closed before being open!");
-    manager->Close();
+    EXPECT_EQ(manager->Close(), 1u);
     expectAssert("Cannot update a closed video manager!");
-    manager->Update();
-    manager->Open();
+    EXPECT_EQ(manager->Update(), 2u);
+    EXPECT_EQ(manager->Open(), 0u);
     expectAssert("NULL movie pointer!", 2);
     EXPECT_FALSE(manager->AddMovie(nullptr));
     manager->RemoveMovie(nullptr);

@@ -36,6 +36,9 @@ TEST_F(LanguageTest, SearchesTheCurrentDatabaseAndThenTheOthers)
     EXPECT_EQ(Get(1), "none");
     EXPECT_TRUE(Load("current.tdb", {{7, u"current"}, {1, u"one"}, {1, u"later"}, {0, u""}}, true));
     EXPECT_TRUE(Load("first.tdb", {{2, u"first"}}, false));
+    const TEXT_DATABASE* third = Load("third.tdb", {{7, u"third"}, {8, u"eight"}}, false);
+    EXPECT_EQ(LANGUAGE_findString(1, third), nullptr);
+    EXPECT_EQ(UNICODE_strcmp(LANGUAGE_findString(7, third), u"third"), 0);
     EXPECT_TRUE(Load("second.tdb", {{7, u"second"}, {2, u"second"}, {3, u"three"}}, false));
     EXPECT_TRUE(Load("empty.tdb", {}, false));
     EXPECT_EQ(Get(0), "");

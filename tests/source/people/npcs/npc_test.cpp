@@ -121,7 +121,7 @@ TEST_F(NpcTest, SlipsAreToldAndNoMore)
         {"state = state_lost", "there is no such state", true},
     };
     expectAssert("cannot use a", 2);
-    expectAssert("none existant weapon", 2);
+    expectAssert("none existant weapon");
     for (const auto& [lines, told, isThere] : cases) {
         NPC_INIT::CreateFromIni("\n[npc slip]\nvisible = on\nmodel = guard\n" + std::string(PLACE) + lines + "\n");
         Step(0.1f);

@@ -54,12 +54,14 @@ TEST_F(ShapeFileTest, BuildsShapes)
         std::string name = writeFile("b.cpr", makeFile(2, 1, type, 72, radius));
         file.Load(name.substr(0, name.size() - 4).c_str());
         VEC3 centre;
-        return std::move(file.BuildForModel(&centre, true).at(0).shape);
+        std::vector<CELL_PRIMITIVE> shapes = file.BuildForModel(&centre, true);
+        return shapes.empty() ? nullptr : std::move(shapes[0].shape);
     };
     const auto box = build(COLLISPRIM_RECORD::BOX, 0);
     EXPECT_EQ(static_cast<const CBox&>(*box).halfExtents.y, 0.25f);
     EXPECT_EQ(static_cast<const CBox&>(*box).halfExtents.z, 1);
     EXPECT_FLOAT_EQ(static_cast<const CCapsule&>(*build(COLLISPRIM_RECORD::CAPSULE, 0.2f)).length, 0.6f);
     EXPECT_EQ(static_cast<const CCapsule&>(*build(COLLISPRIM_RECORD::CAPSULE, 3)).length, 0) << "a ball";
-    EXPECT_EXIT(build(4, 0), testing::ExitedWithCode(DEBUG_EXIT_CODE), "Unknown primitive type");
+    expectAssert("Unknown primitive type");
+    EXPECT_EQ(build(4, 0), nullptr);
 }

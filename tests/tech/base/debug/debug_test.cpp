@@ -4,6 +4,7 @@
 
 #include "base/debug/reading.h"
 #include "base/messages/messages.h"
+#include "base/startup/startup.h"
 #include "tests/support/platform_test.h"
 #include "tests/support/read_file.h"
 
@@ -94,6 +95,21 @@ TEST_F(DebugTest, AnExpectationGoesOnUnlessSomebodyForbidsIt)
     EXPECT_FALSE(DEBUG_require(false, "pSpec", "no such weapon\n"));
     EXPECT_EQ(s_proposal, 1) << "the file is to blame";
     EXPECT_THAT(log(), HasSubstr("While reading armoury.ini (7):"));
+}
+
+TEST_F(DebugTest, WhatFailsInEachFrameIsToldOnce)
+{
+    const auto fail = [](int frames) {
+        for (int frame = 0; frame < frames; ++frame) {
+            SYS_frameSync();
+            DEBUG_expect(false, "pSpec", "no such door\n");
+        }
+    };
+    expectAssert("no such door", 2);
+    fail(100);
+    for (int frame = 0; frame < 61; ++frame)
+        SYS_frameSync();
+    fail(3);
 }
 
 TEST_F(DebugTest, AnAssertionInsideAnAssertionStopsTheProgram)

@@ -72,15 +72,16 @@ TEST_F(FileNamesTest, ThatCannotBeBuiltAreRefused)
         {"$(SELF)", "refer to themselves in filename string: '$(SELF)'"},
         {tooLong.c_str(), "expanded filename is too long"},
         {tooLongInItsFolder.c_str(), "expanded filename is too long"},
-        {"//etc/passwd", ""},
     };
-    expectAssert("Unknown device specified in '//etc/passwd'", 2);
     for (const auto& [name, line] : cases) {
         clearLog();
         EXPECT_EQ(path(name), "refused") << name;
         EXPECT_THAT(log(), testing::HasSubstr(line));
         EXPECT_EQ(FILE_open(name, FILEFLAG_WRITE | FILEFLAG_IGNOREASSERTS), nullptr) << name;
     }
+    expectAssert("Unknown device specified in '//etc/passwd'", 2);
+    EXPECT_EQ(path("//etc/passwd"), "\\\\etc\\passwd") << "below the program's folder";
+    EXPECT_FALSE(FILE_exists("//etc/passwd"));
     EXPECT_EQ(path("$(LONG)$(LONG)$(LONG)/b"), std::string(200, 'l') + "\\b");  // what does not fit is left out
 }
 

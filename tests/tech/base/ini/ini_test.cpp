@@ -191,7 +191,7 @@ TEST_F(IniTest, StoresLinesInARecord)
     EXPECT_THAT(record.integers, testing::ElementsAre(5, -2));
 }
 
-TEST_F(IniTest, AMissingItemStopsTheProgram)
+TEST_F(IniTest, AMissingItemIsReported)
 {
     const struct {
         const char *line, *message;
@@ -199,12 +199,15 @@ TEST_F(IniTest, AMissingItemStopsTheProgram)
         {"integers 1 ; 2", "Getting int past end of line\n     line=integers 1"},
         {"numbers", "Getting float past end of line\n     line=numbers"},
         {"text =", "Getting string past end of line\n     line=text"},
-        {"broken", "Unknown Process type"},
     };
     for (const auto& [line, message] : cases) {
         RECORD record;
-        EXPECT_EXIT(fill(&record, line), testing::ExitedWithCode(DEBUG_EXIT_CODE), message);
+        expectAssert(message, ANY_NUMBER);  // a line may lack several
+        fill(&record, line);
+        EXPECT_THAT(log(), testing::HasSubstr(message));
     }
+    RECORD record;
+    EXPECT_EXIT(fill(&record, "broken"), testing::ExitedWithCode(DEBUG_EXIT_CODE), "Unknown Process type");
 }
 
 TEST_F(IniTest, ReportsWhatPeopleWroteWrongly)

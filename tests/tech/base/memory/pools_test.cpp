@@ -184,6 +184,8 @@ TEST_F(PoolsTest, AreReported)
         log(), testing::HasSubstr("      Allocated:  1000 (0.00Mb), (using 1072 (0.00Mb) bytes of physical memory)\n"));
     EXPECT_THAT(log(), testing::HasSubstr("      Num Blocks: 1\n      Num Free:   1\n"));
     EXPECT_THAT(log(), testing::HasSubstr("           1000       1072       Align = "));
+    MEM_dumpGroup("", "REPORTED", MEM_DUMP_DETAILS);
+    EXPECT_THAT(log(), testing::HasSubstr("           Size: 1000, Physical 1072\n"));
 
     MEM_dumpCsv("nowhere/dump", nullptr, false);
     EXPECT_THAT(log(), testing::HasSubstr("The memory report 'nowhere/dump.csv' cannot be written"));

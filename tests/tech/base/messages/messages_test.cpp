@@ -167,6 +167,17 @@ TEST_F(MessagesTest, RemovesOneOfTwoEqualHandlersByItsTag)
     EXPECT_EQ(s_calls, "1");
 }
 
+TEST_F(MessagesTest, NamesHaveAnyLength)
+{
+    const std::string first(500, 'n'), second = first + "2";
+    MSG_register(MSG_IMMEDIATE, first.c_str(), nullptr);
+    MSG_addHandler(note<'1'>, first.c_str());
+    MSG_addHandler(note<'2'>, second.c_str());
+    MSG_send(second.c_str());
+    MSG_send(first.c_str());
+    EXPECT_EQ(s_calls, "21");
+}
+
 TEST_F(MessagesTest, ReportsDoubleNamesAndUnknownParents)
 {
     MSG_register(MSG_IMMEDIATE, "DOUBLE", nullptr);

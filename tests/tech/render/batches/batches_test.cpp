@@ -72,12 +72,12 @@ TEST_F(BatchTest, EveryVertexTakesTheColour)
 
 TEST_F(BatchTest, AFineBatchHasACoarseOutline)
 {
-    constexpr int SIDE = 20;  // Of the square, in centimetres.
+    constexpr int SIDE = 20;  // Of the square, in quarters of a centimetre.
+    constexpr float STEP = 0.0025f;
     std::vector<SAMPLE_VERTEX> vertices;
     std::vector<WORD> indices;
     for (int i = 0; i < (SIDE + 1) * (SIDE + 1); ++i)
-        vertices.push_back(
-            {{0.01f * static_cast<float>(i % (SIDE + 1)), 0.01f * static_cast<float>(i / (SIDE + 1)), 0}});
+        vertices.push_back({{STEP * static_cast<float>(i % (SIDE + 1)), STEP * static_cast<float>(i / (SIDE + 1)), 0}});
     for (int i = 0; i < SIDE * (SIDE + 1); ++i)
         if (i % (SIDE + 1) < SIDE)
             for (const int corner : {0, 1, SIDE + 1, SIDE + 1, 1, SIDE + 2})
@@ -97,7 +97,7 @@ TEST_F(BatchTest, AFineBatchHasACoarseOutline)
     };
     sum(VQ_TRIANGLES(outline));
     EXPECT_LT(outline.primitiveCount, fine.primitiveCount / 8);
-    EXPECT_NEAR(area, 0.04f, 0.01f);
+    EXPECT_NEAR(area, 0.0025f, 0.0006f);
     EXPECT_EQ(VQ_PBATCH_getOutline(coarse).indices, coarse.indices);
     VQ_PBATCH_releaseBuffers(&fine);
     VQ_PBATCH_releaseBuffers(&coarse);

@@ -293,8 +293,8 @@ TEST_F(ParticlesTest, FilesThatMakeNoEffect)
     EXPECT_FALSE(VQPE_loadFile("nowhere.pea"));
     EXPECT_FALSE(Load(""));
     EXPECT_FALSE(Load("; a comment\naddpop type:wind\nselfdestruct\nduplicatesystem\ngroup enabled:1"));
-    expectAssert("group");
     EXPECT_FALSE(Load("newsystem count:5\n"));
+    EXPECT_THAT(log(), HasSubstr("a system needs a group before it"));
     for (const char* count : {"", "count:0", "count:-5", "count:nan", "count:0.5"}) {
         clearLog();
         EXPECT_FALSE(MakeSystem("pointemitters", count)) << count;

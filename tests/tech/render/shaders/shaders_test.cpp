@@ -20,6 +20,10 @@ TEST_F(ShaderTest, DeclarationsOfOneFileShareItsProgram)
     EXPECT_EQ(plain->references, 2u);
     VQ_DB_printVertexShaders();
     EXPECT_THAT(log(), testing::HasSubstr("one.vso (2)"));
+    writeFile("one.vso", assemble("vs_2_0\nmov oPos, v0"));
+    EXPECT_TRUE(VQ_DB_recreateVertexShader(plain, plain->elements, plain->name));
+    EXPECT_NE(plain->shader, coloured->shader) << "read anew";
+    EXPECT_EQ(plain->references, 2u);
     for (VQ_VSHADER* shader : {plain, plain, coloured})
         VQ_DB_deleteVertexShader(shader);
 }

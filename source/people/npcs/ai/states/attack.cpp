@@ -27,8 +27,8 @@ void AI_STATE_ATTACK::Update(float seconds, const AI_STATE_CONFIG&)
     const bool needsCover = m_step >= NARROW_COVER && m_step <= FIXED_GUN;
     if (needsCover && !DEBUG_require(GetCover(), "m_cover"))
         SetSubState(FIND_COVER);
-    if (m_step != CRITTER_FIGHT)
-        LeaveUselessPlace(FIND_COVER, GO_TO_COVER);
+    if (needsCover && (m_step != FIXED_GUN || !IsThreatInRange()))  // he stays at a gun that guards that side
+        LeaveUselessCover(FIND_COVER);
     switch (m_step) {
     case START: Start(); break;
     case FIND_COVER: FindCover(); break;
@@ -56,6 +56,7 @@ void AI_STATE_ATTACK::FindCover()
 {
     m_offsetSeconds = 0;
     m_node = nullptr;
+    m_npc.SetAtMount(false);
     m_npc.stance.cover = NPC::STANCE::NO_COVER;
     m_npc.stance.leansLeft = false;
     m_npc.movement.isRunning = false;

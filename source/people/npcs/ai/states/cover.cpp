@@ -34,7 +34,7 @@ void AI_STATE_COVER::Begin(const WORDS* words, int32_t first, int32_t goToCover)
 {
     m_npc.stance.isFighting = true;
     m_node = nullptr;
-    m_useless = nullptr;
+    ForgetWait();
     m_wantsReload = m_isHit = m_wantsOther = false;
     m_nodes = words && words->nodes ? words->nodes : m_npc.navNodes;
     m_leansLeft = RAND_getInt() & 1;
@@ -87,9 +87,10 @@ bool AI_STATE_COVER::BeginFrame(float seconds)
     if (brain.isBusy)
         return false;
     m_seconds += seconds;
-    const bool couldFire =
-        brain.target.IsSeen() && AI::IsShootingAllowed() && m_npc.GetArsenal().GetCurrentGun(Arsenal::RIGHT);
-    m_idleSeconds = couldFire ? m_idleSeconds + seconds : 0;
+    if (!brain.target.IsSeen() || !AI::IsShootingAllowed() || !m_npc.GetArsenal().GetCurrentGun(Arsenal::RIGHT))
+        m_idleSeconds = 0;
+    else if (SeesEnemy())
+        m_idleSeconds += seconds;
     if (brain.NeedsTargetRefresh(m_recheck, seconds))
         brain.RefreshTarget();
     return true;
@@ -157,8 +158,7 @@ bool AI_STATE_COVER::TryFire()
     if (!brain.target.IsSeen() || !CanFire())
         return false;
     brain.FireAt(brain.target.position);  // a shot that his gun refuses counts, too
-    m_idleSeconds = 0;
-    m_useless = nullptr;
+    ForgetWait();
     return true;
 }
 
@@ -175,20 +175,15 @@ bool AI_STATE_COVER::KeepsFiring()
     return !m_wantsReload && m_seconds <= PATIENCE_SECONDS;
 }
 
-void AI_STATE_COVER::LeaveUselessPlace(int32_t findCover, int32_t goToCover)
+void AI_STATE_COVER::LeaveUselessCover(int32_t findCover)
 {
-    constexpr float PATIENCE_SECONDS = 5, APART_SQ = 4;
+    constexpr float PATIENCE_SECONDS = 5;
     const AI_FILE_INIT& pace = m_npc.traits;
     if (m_idleSeconds <= PATIENCE_SECONDS + pace.secsPerBullet + pace.secsBetweenBursts)
         return;
     m_idleSeconds = 0;
-    if (m_node)
-        m_useless = m_node;
-    NAVNODE* const next =
-        m_step == findCover ? NAVNODE::FindNearestFree(m_nodes, m_npc.GetPosition(), APART_SQ) : nullptr;
-    if (next)
-        Take(*next);
-    SetSubState(next ? goToCover : findCover);
+    m_useless = m_node;
+    SetSubState(findCover);
 }
 
 bool AI_STATE_COVER::SeesEnemy() const

@@ -40,9 +40,10 @@ protected:
     bool TryFire();
     bool KeepsFiring();  ///< With the burst that he has leaned out for.
     bool SeesEnemy() const;
-    /// Who sees his enemy for long and cannot fire, as a wall is before his muzzle or the mount does not turn so far, leaves
-    /// his cover, and does not choose it again until he has fired elsewhere. Without one he goes to another node.
-    void LeaveUselessPlace(int32_t findCover, int32_t goToCover);
+    void ForgetWait() { m_idleSeconds = 0, m_useless = nullptr; }
+    /// Who sees his enemy for long and cannot fire, as a wall is before his muzzle, looks for another cover, and does not
+    /// choose this one again until he has fired.
+    void LeaveUselessCover(int32_t findCover);
 
     int32_t m_step = 0;
     HASHNAME m_nodes;
@@ -55,9 +56,8 @@ protected:
     bool m_wantsOther = false;  ///< and since he came to this cover.
     bool m_leansLeft = false;
 
-    float m_idleSeconds = 0;  ///< Since his last shot, while he knows what he has seen.
-
 private:
     AI_TARGET_RECHECK m_recheck;
+    float m_idleSeconds = 0;  ///< In which he has seen his enemy since his last shot.
     const NAVNODE* m_useless = nullptr;
 };

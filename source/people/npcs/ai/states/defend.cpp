@@ -33,8 +33,8 @@ void AI_STATE_DEFEND::Update(float seconds, const AI_STATE_CONFIG&)
     const bool needsCover = m_step >= IN_COVER && m_step <= SHOOT_FROM_COVER;
     if (needsCover && !DEBUG_require(GetCover(), "m_cover"))
         SetSubState(FIND_COVER);
-    if (needsCover || m_step == FIND_COVER)
-        LeaveUselessPlace(FIND_COVER, GO_TO_COVER);
+    if (needsCover)
+        LeaveUselessCover(FIND_COVER);
     switch (m_step) {
     case START: Start(); break;
     case HOLD_POSITION: HoldPosition(); break;

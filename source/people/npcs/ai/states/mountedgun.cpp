@@ -76,7 +76,7 @@ void AI_STATE_ATTACK::FixedGun()
         return;
     if (CanFire()) {
         m_npc.brain.shooting.Fire(m_npc, m_npc.brain.target.position, gun);
-        m_idleSeconds = 0;
+        ForgetWait();
     } else if (std::exchange(m_wantsReload, false)) {
         m_npc.brain.Reload();
     }

@@ -106,7 +106,7 @@ protected:
         }
     }
 
-    /// Once a second: who stays there, knows where he has seen his enemy, and does not fire?
+    /// Once a second: who stays there, sees his enemy, and does not fire?
     void CheckShots()
     {
         constexpr float NEAR = 1;
@@ -117,9 +117,12 @@ protected:
             WAIT& wait = m_waits[npc.GetName()];
             const int32_t rounds = npc.GetArsenal().GetCurrentRounds(Arsenal::RIGHT);
             const VEC3 place = npc.GetPosition(), enemy = npc.brain.target.position;
-            const bool couldFire = npc.critter == CRITTER::NONE && npc.brain.target.IsSeen();
-            if (!couldFire || rounds != wait.rounds || VEC3_distanceSq(&place, &wait.place) > NEAR * NEAR)
+            if (rounds != wait.rounds || VEC3_distanceSq(&place, &wait.place) > NEAR * NEAR)
                 wait = {rounds, place, 0};
+            const bool sees = npc.brain.vision.current & (npc.IsHostile() ? SEES_ENEMY : SEES_NPC);
+            const bool fights = npc.brain.GetStateId() != AI_STATE_ID::PATROL && npc.critter == CRITTER::NONE;
+            if (!sees || !npc.brain.target.IsSeen() || !fights)
+                continue;
             if (++wait.seconds % LONGEST == 0)
                 ADD_FAILURE() << npc.GetName() << " " << AI_STATE::GetStateName(npc.brain.GetStateId()) << " clip "
                               << npc.GetAnim()->base.GetCurrent() << " at " << place.x << " " << place.y << ", enemy at "
