@@ -50,7 +50,7 @@ static constexpr INSTRUCTION INSTRUCTIONS[] = {
     {24, "m3x2",       NEW,             2, 2, "vec4(dot($0.xyz, $1.xyz), dot($0.xyz, $2.xyz), 0.0, 0.0)"},
     {CODE_CALL, "call",         VS_2_0, 1, 0, nullptr},
     {CODE_CALLNZ, "callnz",     VS_2_0, 2, 0, nullptr},
-    {CODE_LOOP, "loop",         VS_2_0, 2, 0, "for (int n = 0, aL0 = $1.y; n < $1.x; ++n, aL0 += $1.z) {"},
+    {CODE_LOOP, "loop",         VS_2_0, 2, 0, "for (int n = 0, aL0 = $1.y; n < min($1.x, 255); ++n, aL0 += $1.z) {"},
     {CODE_RET, "ret",           VS_2_0, 0, 0, nullptr},
     {CODE_ENDLOOP, "endloop",   VS_2_0, 0, 0, "}"},
     {CODE_LABEL, "label",       VS_2_0, 1, 0, nullptr},
@@ -61,7 +61,7 @@ static constexpr INSTRUCTION INSTRUCTIONS[] = {
     {35, "abs",        VERSIONS_2,      1, 0, "abs($0)"},
     {36, "nrm",        VERSIONS_2,      1, 0, "$0 * inversesqrt(max(dot($0.xyz, $0.xyz), 1e-37))"},
     {37, "sincos",     VERSIONS_2,      3, 0, "vec4(cos($0.x), sin($0.x), 0.0, 0.0)"},
-    {CODE_REP, "rep",           VS_2_0, 1, 0, "for (int n = 0; n < $0.x; ++n) {"},
+    {CODE_REP, "rep",           VS_2_0, 1, 0, "for (int n = 0; n < min($0.x, 255); ++n) {"},
     {CODE_ENDREP, "endrep",     VS_2_0, 0, 0, "}"},
     {CODE_IF, "if",             VS_2_0, 1, 0, "if ($0) {"},
     {CODE_ELSE, "else",         VS_2_0, 0, 0, "} else {"},
@@ -167,6 +167,8 @@ static const char* checkDestination(const INSTRUCTION& instruction, const OPERAN
     const REGISTER_FILE file = destination.range->file;
     if (destination.number >= destination.range->count)
         return "there is no such register";
+    if (!destination.mask)
+        return "nothing is written";
     switch (instruction.code) {
     case CODE_DEF:
         return file == FILE_CONSTANT ? nullptr : "only constants are defined";
@@ -188,6 +190,26 @@ static const char* checkDestination(const INSTRUCTION& instruction, const OPERAN
         return "this register cannot be written";
     const bool isTexture = instruction.versions & PS_1_1_TO_1_3 && instruction.name[0] == 't';
     return isTexture && file != FILE_ADDRESS_OR_TEXTURE ? "this instruction needs a texture register" : nullptr;
+}
+
+/// Some instructions take a register of a kind that no other one reads. Of these only switches can be changed.
+static const char* checkKind(const INSTRUCTION& instruction, UINT source, const OPERAND& operand)
+{
+    const REGISTER_FILE file = operand.range->file;
+    struct ROW { WORD code; UINT source; REGISTER_FILE file; };
+    static constexpr ROW ROWS[] = {
+        {CODE_CALL, 0, FILE_LABEL}, {CODE_CALLNZ, 0, FILE_LABEL},       {CODE_CALLNZ, 1, FILE_SWITCH},
+        {CODE_LOOP, 0, FILE_LOOP},  {CODE_LOOP, 1, FILE_WHOLE_NUMBER},  {CODE_REP, 0, FILE_WHOLE_NUMBER},
+        {CODE_IF, 0, FILE_SWITCH},  {CODE_LABEL, 0, FILE_LABEL},        {CODE_TEX, 1, FILE_SAMPLER},
+    };
+    const auto row = std::ranges::find_if(
+        ROWS, [&](const ROW& row) { return row.code == instruction.code && row.source == source; });
+    const bool isSpecial = std::ranges::find(ROWS, file, &ROW::file) != std::end(ROWS);
+    if (row == std::end(ROWS) ? isSpecial : row->file != file)
+        return "this instruction needs another kind of register";
+    const SOURCE_MODIFIER modifier = operand.modifier;
+    const bool isChanged = modifier == MODIFIER_NOT ? file != FILE_SWITCH : modifier != MODIFIER_NONE && isSpecial;
+    return isChanged ? "this register cannot be changed so" : nullptr;
 }
 
 static const char* checkSource(const OPERAND& source, UINT rows)
@@ -217,6 +239,8 @@ const char* checkOperation(const OPERATION& operation)
             return "the matrix has too few rows";
     }
     for (UINT i = 0; i < instruction.sources; ++i) {
+        if (const char* const fault = checkKind(instruction, i, operation.sources[i]))
+            return fault;
         const bool isMatrix = instruction.rows && i + 1 == instruction.sources;
         if (const char* const fault = checkSource(operation.sources[i], isMatrix ? instruction.rows : 1))
             return fault;
@@ -399,6 +423,30 @@ bool DECODER::ReadOperation(OPERATION* operation)
     return !checkOperation(*operation);
 }
 
+/// Blocks end in the opposite order of their beginnings, each within its routine.
+static bool isNested(std::span<const OPERATION> operations)
+{
+    std::vector<WORD> blocks;
+    const auto end = [&](WORD beginning) {
+        const bool isOpen = !blocks.empty() && blocks.back() == beginning;
+        if (isOpen)
+            blocks.pop_back();
+        return isOpen;
+    };
+    for (const OPERATION& operation : operations) {
+        const WORD code = operation.instruction->code;
+        if (code == CODE_IF || code == CODE_LOOP || code == CODE_REP)
+            blocks.push_back(code);
+        if ((code == CODE_ENDLOOP && !end(CODE_LOOP)) || (code == CODE_ENDREP && !end(CODE_REP)) ||
+            (code == CODE_ELSE && !end(CODE_IF)) || (code == CODE_ENDIF && !end(CODE_IF) && !end(CODE_ELSE)) ||
+            ((code == CODE_LABEL || code == CODE_RET) && !blocks.empty()))
+            return false;
+        if (code == CODE_ELSE)
+            blocks.push_back(code);
+    }
+    return blocks.empty();
+}
+
 std::span<const DWORD> decodeProgram(PROGRAM_KIND kind, const DWORD* tokens, PROGRAM_CODE* code)
 {
     const auto version = std::ranges::find_if(VERSIONS, [&](const PROGRAM_VERSION& row) {
@@ -416,6 +464,8 @@ std::span<const DWORD> decodeProgram(PROGRAM_KIND kind, const DWORD* tokens, PRO
             return {};
         code->operations.push_back(operation);
     }
+    if (!isNested(code->operations))
+        return {};
     return {tokens, decoder.GetPlace() + 1};
 }
 

@@ -180,7 +180,7 @@ static std::string translateFrom(const PROGRAM_CODE& code, size_t first, int dep
 /// A routine's text stands wherever it is called.
 static std::string writeCall(const PROGRAM_CODE& code, const OPERATION& call, int depth)
 {
-    constexpr int DEEPEST = 4;
+    constexpr int DEEPEST = 1;
     const auto label = std::ranges::find_if(code.operations, [&](const OPERATION& operation) {
         return operation.instruction->code == CODE_LABEL && operation.sources[0].number == call.sources[0].number;
     });

@@ -152,6 +152,7 @@ vec4 logp(float x)
 void main()
 {
     vec4 r0, r1, r2, r3, r4, r5, r6, r7, r8, r9, r10, r11, a0, oPos0, oPos1, oPos2;
+    int aL0 = 0;
     vec4 oD0 = vec4(1.0), oD1 = vec4(0.0);
     vec4 oT0 = vec4(0.0, 0.0, 0.0, 1.0), oT1 = oT0, oT2 = oT0, oT3 = oT0, oT4 = oT0, oT5 = oT0, oT6 = oT0, oT7 = oT0;
 )";

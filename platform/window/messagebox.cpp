@@ -36,7 +36,7 @@ int ask(const SDL_MessageBoxData& box)
 {
     constexpr UINT ENDED = 3;
     // The desktop shows the box by a process of its own, which must not outlive this one.
-    static const int s_isWatched = pthread_atfork(nullptr, nullptr, [] { prctl(PR_SET_PDEATHSIG, SIGTERM); });
+    static const int s_isWatched = pthread_atfork(nullptr, nullptr, [] { prctl(PR_SET_PDEATHSIG, SIGKILL); });
     static const pid_t s_main = getpid();
     if (s_isWatched != 0 || gettid() != s_main)
         return show(box);

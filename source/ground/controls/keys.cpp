@@ -97,6 +97,15 @@ bool FE_ControlRedefine::Load()
     return true;
 }
 
+/// The other players' records still have what the control file says.
+void FE_ControlRedefine::Restore()
+{
+    if (Load())
+        return;
+    for (const KEY_ROW& row : FE_ControlRedefine::KeyTable)
+        KEYS_getBinding(row) = CONTROL_getRecord(CONTROL_RECORDS - 1).bindings[static_cast<int32_t>(row.action)];
+}
+
 bool FE_ControlRedefine::ApplyPairs(std::span<const KEY_PAIR> pairs)
 {
     bool isFine = true;

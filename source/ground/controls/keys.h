@@ -11,6 +11,7 @@ struct KEY_PAIR {
 
 namespace FE_ControlRedefine {
 bool Load();                 ///< Puts them in place of those of the control file. False: there are none.
+void Restore();              ///< Those saved last, or else those of the control file.
 bool Save();                 ///< Only those of keyboard and mouse. False: they hold until the program ends.
 void RefreshKeyGlyphs();     ///< After other keys or other texts.
 int32_t FindPressedInput();  ///< The code of what went down in this frame, or 0.

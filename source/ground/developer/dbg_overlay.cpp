@@ -31,8 +31,10 @@ void debugCommand(INIFILE_LINE_DATA* line)
         CONSOLE_printf("Usage:\n");
     } else if (word == "text"_name) {
         setTextColour(line);
-    } else if (word == "memdump"_name && line->GetCount()) {
+    } else if (word == "memdump"_name && line->HasValues(1)) {
         MEM_dumpCsv(line->GetString(0), nullptr, true);
+    } else if (word != "memdump"_name && word != "memtrack"_name && !line->IsEmpty()) {
+        line->ReportUnknown();
     }
 }
 

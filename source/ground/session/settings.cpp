@@ -44,6 +44,11 @@ bool isDepth(int32_t bits)
     return bits == 16 || bits == 32;
 }
 
+bool isPercent(int32_t volume)
+{
+    return volume >= 0 && volume <= 100;
+}
+
 constexpr INIFILE_ENUM TERRITORIES[] = {
     {"europe", 0}, {"usa", 1}, {"japan", 2}, {"korea", 2}, {"australasia", 2}, {},
 };
@@ -56,8 +61,8 @@ constexpr INIFILE_ENUM TELEVISIONS[] = {{"pal", 1}, {"ntsc", 0}, {"mpal", 2}, {"
 constexpr INIFILE_KEYWORD OPTIONS[] = {
     {"level",    INI_TYPE::Text,     sizeof(MAIN_SETTINGS::level), offsetof(MAIN_SETTINGS, level)},
     {"audio",    INI_TYPE::Bool,     {},                           offsetof(MAIN_SETTINGS, audio)},
-    {"musicvol", INI_TYPE::Int,      1,                            offsetof(MAIN_SETTINGS, musicVolume)},
-    {"sfxvol",   INI_TYPE::Int,      1,                            offsetof(MAIN_SETTINGS, effectsVolume)},
+    {"musicvol", INI_TYPE::Function, readNumber<isPercent>,        offsetof(MAIN_SETTINGS, musicVolume)},
+    {"sfxvol",   INI_TYPE::Function, readNumber<isPercent>,        offsetof(MAIN_SETTINGS, effectsVolume)},
     {"define",   INI_TYPE::Function, MAIN_SETTINGS::DefineCallback, 0},
     {},
 };

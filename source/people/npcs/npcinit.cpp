@@ -7,6 +7,7 @@
 #include "base/strings/strings.h"
 #include "developer/editor.h"
 #include "levels/level.h"
+#include "navigation/node.h"
 #include "npcs/npc.h"
 #include "weapons/thrownweapons.h"
 
@@ -180,6 +181,8 @@ struct NPC_READER : INIFILE_READER {
         if (!CHARS_Find(person.model) && !QVN_EDITOR::IsActive())
             return Report("his model is not in chars.ini: he is left out");
         const auto orNull = [](const char* name) { return *name ? name : nullptr; };
+        if (person.navNodes && !NAVNODE::SetExists(person.navNodes))
+            Report("there are no such navnodes");
         record.file = AI_FILE::FindOrLoad(orNull(record.settings), orNull(record.logic), orNull(record.logicOverride));
         completeTraits(person.traits, record.file->init);
         VEC3_normalise(&person.death.push, &person.death.push);

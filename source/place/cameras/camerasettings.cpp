@@ -253,5 +253,7 @@ void CAMERA_runCommand(INIFILE_LINE_DATA* line)
         line->Shift(1);
         readGlobal(line);
         CAMERAS::ApplyGlobals();
+    } else if (!line->IsEmpty()) {
+        line->ReportUnknown();
     }
 }

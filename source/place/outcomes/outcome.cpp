@@ -166,7 +166,7 @@ void OUTCOME::KeepPlace(const DEBUG_PLACE& place) const
     s_scripts->places.push_back({this, static_cast<size_t>(file), place.line});
 }
 
-void OUTCOME::ReportMissing(const char* kind) const
+void OUTCOME::Report(const char* text) const
 {
     std::vector<COMMAND_PLACE>& places = s_scripts->places;
     const auto place = std::ranges::find(places, this, &COMMAND_PLACE::command);
@@ -174,8 +174,13 @@ void OUTCOME::ReportMissing(const char* kind) const
         return;
     INIFILE_LINE_DATA line;
     line.SetPlace({s_scripts->files[place->file].c_str(), place->line});
-    line.Log("there is no %s of that name, or no longer", kind);
+    line.Log("%s", text);
     places.erase(place);
+}
+
+void OUTCOME::ReportMissing(const char* kind) const
+{
+    Report(("there is no " + std::string(kind) + " of that name, or no longer").c_str());
 }
 
 // ---- Commands that take their time ----------------------------------------------------------------------------------

@@ -44,7 +44,8 @@ public:
 
     // ---- Where it stands, for what is only found when it runs ----
     void KeepPlace(const DEBUG_PLACE& place) const;
-    void ReportMissing(const char* kind) const;  ///< There is no such thing of the name that it says. Logged once.
+    void Report(const char* text) const;         ///< One of these is logged, once.
+    void ReportMissing(const char* kind) const;  ///< There is no such thing of the name that it says.
 
 protected:
     /// What it names, to act on; null is reported.

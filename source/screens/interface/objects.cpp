@@ -4,6 +4,7 @@
 #include <iterator>
 #include <string_view>
 
+#include "base/debug/reading.h"
 #include "base/startup/title.h"
 #include "base/strings/strings.h"
 #include "display/drawing.h"
@@ -211,6 +212,7 @@ void UI_TEXT::FetchText()
 {
     if (m_isForeign || (m_text && m_language == LANGUAGE_getLoadCount()))
         return;
+    const DEBUG_READING reading({m_layout.GetPath()});
     m_text = LANGUAGE_getString(m_identifier);
     m_language = LANGUAGE_getLoadCount();
     m_hasArguments = std::u16string_view(m_text).find(u'%') != std::u16string_view::npos;

@@ -205,15 +205,15 @@ namespace {
 void runCommand(INIFILE_LINE_DATA* line)
 {
     const HASHNAME word(line->GetKeyword());
-    if (word == "debug"_name && line->GetCount())
-        s_pip.showsDebug = line->GetBool(0);
-    else if (word == "step"_name && line->GetCount())
-        s_pip.isStepped = line->GetBool(0);
-    if (!GAMECONSOLE_isUsageWanted(line))
-        return;
-    CONSOLE_printf(" pip debug = [bool] Displays information about the active pip.\n");
-    CONSOLE_printf(" pip step = [bool]  Single step keyframes, continue by pressing the '+' key.\n");
-    CONSOLE_printf("Useage:\n");
+    if (GAMECONSOLE_isUsageWanted(line)) {
+        CONSOLE_printf(" pip debug = [bool] Displays information about the active pip.\n");
+        CONSOLE_printf(" pip step = [bool]  Single step keyframes, continue by pressing the '+' key.\n");
+        CONSOLE_printf("Useage:\n");
+    } else if (word != "debug"_name && word != "step"_name) {
+        line->ReportUnknown();
+    } else if (line->HasValues(1)) {
+        (word == "debug"_name ? s_pip.showsDebug : s_pip.isStepped) = line->GetBool(0);
+    }
 }
 
 }  // namespace

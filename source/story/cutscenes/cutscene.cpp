@@ -69,7 +69,7 @@ void CutScene::Read(const char* file)
     FILE_stripFilename(file, folder);
     m_file = file;
     m_times.clear();
-    m_length = m_remaining = -1;
+    m_length = m_elapsed = -1;
     m_isInterruptable = true;
     CUT_SCENE_READER reader(*this, folder);
     INIFILE(file).Process(reader);
@@ -87,46 +87,41 @@ void CutScene::ForEachEvent(CALL call)
 
 bool CutScene::Start()
 {
-    if (m_remaining > 0)
+    if (GetRemaining() > 0)
         return false;
-    m_remaining = m_length < 0 ? -1 : m_length;
+    m_elapsed = m_length < 0 ? -1 : 0;
     m_hasLateEvents = false;
     if (PLAYER* const player = MAIN_getPlayer())
         player->SetCollisionEnabled(true);
-    for (auto& [time, moment] : m_times)
-        moment.hasPassed = false;
     ForEachEvent([](CutSceneEventCommand& event) { event.Reset(); });
     return Update(0) > 0;
 }
 
 float CutScene::Update(float seconds, bool skip)
 {
-    if (m_remaining < 0) {
+    if (m_elapsed < 0) {
         if (m_hasLateEvents)
             UpdateLateEvents(seconds);
-        return m_remaining;
+        return GetRemaining();
     }
     if (skip && m_isInterruptable)
         seconds += m_length;
-    const float start = m_length - m_remaining;
+    const float start = m_elapsed, end = m_elapsed + seconds;
     for (auto& [time, moment] : m_times) {
-        if (time > start + seconds)
+        if (time > end)
             break;
-        // The end of one update and the start of the next are rounded differently: between them lies a gap.
-        const bool isDue = time >= start || !moment.hasPassed;
-        moment.hasPassed = true;
         for (const auto& event : moment.events)
-            event->Update(*this, isDue, seconds);
+            event->Update(*this, time >= start, seconds);
     }
-    m_remaining -= seconds;
-    if (m_remaining < 0)
+    m_elapsed = end;
+    if (GetRemaining() < 0)
         End();
-    return m_remaining;
+    return GetRemaining();
 }
 
 void CutScene::End()
 {
-    m_remaining = -1;
+    m_elapsed = -1;
     ForEachEvent([this](CutSceneEventCommand& event) {
         event.EndWithScene();
         m_hasLateEvents |= event.IsLate();
@@ -172,9 +167,14 @@ HASHNAME getName(const char* file)
 void runConsoleLine(INIFILE_LINE_DATA* line)
 {
     char path[FILE_MAX_FILENAME];
-    if (HASHNAME(line->GetKeyword()) != "start"_name || line->GetCount() < 1 ||
-        !LEVEL::FindFile("cutscene", line->GetString(0), ".ini", path))
+    if (GAMECONSOLE_isUsageWanted(line))
         return;
+    if (HASHNAME(line->GetKeyword()) != "start"_name)
+        return line->ReportUnknown();
+    if (!line->HasValues(1))
+        return;
+    if (!LEVEL::FindFile("cutscene", line->GetString(0), ".ini", path))
+        return line->Log("the level has no cut scene '%s'", line->GetString(0));
     CutScene* scene = CutSceneManager::Find(getName(path));
     if (scene)
         scene->Read(path);  // it may have changed

@@ -21,7 +21,6 @@ class CutSceneEventCommand;
 
 /// A moment of a scene.
 struct CutSceneTime {
-    bool hasPassed = false;  ///< Since the start.
     std::vector<std::unique_ptr<CutSceneEventCommand>> events;
 };
 
@@ -44,12 +43,14 @@ private:
     friend class CUT_SCENE_READER;
     template<class CALL>
     void ForEachEvent(CALL call);
+    float GetRemaining() const { return m_elapsed < 0 ? -1 : m_length - m_elapsed; }
     void End();
     void UpdateLateEvents(float seconds);
 
     std::string m_file;
     std::map<float, CutSceneTime> m_times;  ///< By their seconds from the start.
-    float m_length = -1, m_remaining = -1;
+    float m_length = -1;
+    float m_elapsed = -1;  ///< Below 0: it does not run. What is left of a long scene is too large to be counted down.
     bool m_isInterruptable = true;
     bool m_hasLateEvents = false;  ///< They wait for the player, although the scene has ended.
 };

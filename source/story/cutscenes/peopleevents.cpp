@@ -6,6 +6,7 @@
 #include "player/claim.h"
 #include "player/player.h"
 #include "session/state.h"
+#include "world/cell.h"
 #include "world/heading.h"
 
 namespace {
@@ -59,7 +60,7 @@ private:
     }
     bool Begin(CutScene&) override
     {
-        if (!FindPlace())
+        if (!FindPlace() || !CELL::FindByPosition(m_place.position))
             return false;
         PLAYER* player = MAIN_getPlayer();
         const NPC* const npc = NPC::Find(m_character);

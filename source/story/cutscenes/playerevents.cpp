@@ -59,6 +59,9 @@ private:
         const uint32_t before = player->GetScriptNumber();
         Start(*player, scene);
         m_action = player->GetScriptNumber() == before ? 0 : player->GetScriptNumber();
+        if (m_action == 0 && !player->IsScriptDone())
+            DEBUG_printf("%s (%d): %s does nothing: the player is busy with what another line began\n",
+                         scene.GetFile(), line, name);
         return true;
     }
     /// The user may have the player back already.

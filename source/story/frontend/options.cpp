@@ -194,7 +194,8 @@ void KEYS_SCREEN::Accept()
         GoBack();
         if (!isSaved)
             FE_SaveGame::TellNotSaved();
-    } else if (FE_ControlRedefine::Load()) {
+    } else {
+        FE_ControlRedefine::Restore();
         HandleEvent(UI_EVENT_ENTER);
     }
 }

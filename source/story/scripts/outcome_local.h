@@ -69,5 +69,7 @@ private:
 NPC_LOOK OUTCOME_readLook(OUTCOME_LINE& line, uint32_t argument);
 void OUTCOME_checkLook(const OUTCOME& command, const NPC_LOOK& look);  ///< Reports whom it names, when he is not there.
 
+void OUTCOME_checkPlace(const OUTCOME& command, const VEC3& place);    ///< Reports one outside all rooms.
+
 /// A timer that waits for a sound waits for this one.
-void OUTCOME_tellTimer(HASHNAME timer, uint32_t voice);
+void OUTCOME_tellTimer(const OUTCOME& command, HASHNAME timer, uint32_t voice);

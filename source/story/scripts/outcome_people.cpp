@@ -139,7 +139,7 @@ public:
             npc.brain.StopSpeech();
             npc.brain.StartSpeech(static_cast<int32_t>(voice));
         }
-        OUTCOME_tellTimer(m_timer, voice);
+        OUTCOME_tellTimer(*this, m_timer, voice);
     }
 
 private:
@@ -315,6 +315,7 @@ public:
     }
     void Apply(NPC& npc) override
     {
+        OUTCOME_checkPlace(*this, m_position);
         moveTo(npc, m_position);
         if (m_heading >= 0)
             npc.SetHeading(std::fmod(m_heading, 360.0f));

@@ -52,7 +52,7 @@ public:
         const uint32_t voice = m_sound.PlayAtEntity(player);
         if (m_isSpeech)
             player->SetSpeech(voice);
-        OUTCOME_tellTimer(m_timer, voice);
+        OUTCOME_tellTimer(*this, m_timer, voice);
     }
 
 private:
@@ -77,6 +77,8 @@ public:
         Start(*player);
         if (player->GetScriptNumber() != before)
             m_action = player->GetScriptNumber();
+        else
+            Report("the player is busy with what another line began, so he does not do this");
     }
     void Update(float seconds) final
     {
@@ -134,7 +136,11 @@ public:
     }
 
 private:
-    void Start(PLAYER& player) override { m_runs ? player.ScriptRunTo(m_target) : player.ScriptWalkTo(m_target); }
+    void Start(PLAYER& player) override
+    {
+        OUTCOME_checkPlace(*this, m_target);
+        m_runs ? player.ScriptRunTo(m_target) : player.ScriptWalkTo(m_target);
+    }
     void End(PLAYER& player) override { player.SetPosition(m_target); }
 
     bool m_runs;
@@ -190,6 +196,7 @@ public:
     }
     void Execute() override
     {
+        OUTCOME_checkPlace(*this, m_position);
         if (PLAYER* const player = MAIN_getPlayer())
             player->SetPosition(m_position, m_heading);
     }

@@ -42,7 +42,7 @@ class OUTCOME_SOUND_STEREO : public OUTCOME
 {
 public:
     explicit OUTCOME_SOUND_STEREO(const OUTCOME_LINE& line) : m_sound(line.GetSound(1)), m_timer(line.GetTimer(3)) {}
-    void Execute() override { OUTCOME_tellTimer(m_timer, m_sound.PlayStereo()); }
+    void Execute() override { OUTCOME_tellTimer(*this, m_timer, m_sound.PlayStereo()); }
 
 private:
     AUDIO_PARAMS m_sound;
@@ -57,7 +57,7 @@ public:
         : m_sound(line.GetSound(1)), m_position(line.GetVector(3)), m_timer(line.GetTimer(6))
     {
     }
-    void Execute() override { OUTCOME_tellTimer(m_timer, m_sound.Play3D(m_position)); }
+    void Execute() override { OUTCOME_tellTimer(*this, m_timer, m_sound.Play3D(m_position)); }
 
 private:
     AUDIO_PARAMS m_sound;
@@ -195,6 +195,8 @@ public:
     void Execute() override
     {
         if (m_layout) {
+            if (m_objective)
+                Expect(OBJECTIVE::Find(m_objective), "objective");
             PLAYER* const player = MAIN_getPlayer();
             if (player && player->slowMotion.IsActive())
                 player->slowMotion.Stop();
@@ -252,25 +254,25 @@ private:
     bool m_isLoaded = false;
 };
 
-/// "berserk on/off SCALE": slow motion
+/// "berserk on/off SECONDS": slow motion
 class OUTCOME_SLOWMO : public OUTCOME
 {
 public:
-    explicit OUTCOME_SLOWMO(const OUTCOME_LINE& line) : m_isOn(line.IsOn(1)), m_scale(line.GetFloat(2, 2)) {}
+    explicit OUTCOME_SLOWMO(const OUTCOME_LINE& line) : m_isOn(line.IsOn(1)), m_seconds(line.GetFloat(2, 2)) {}
     void Execute() override
     {
         PLAYER* const player = MAIN_getPlayer();
         if (!player || player->slowMotion.IsActive() == m_isOn)
             return;
         if (m_isOn)
-            player->slowMotion.Start(m_scale);
+            player->slowMotion.Start(m_seconds);
         else
             player->slowMotion.Abort();
     }
 
 private:
     bool m_isOn;
-    float m_scale;
+    float m_seconds;
 };
 
 /// "audiopause AMBIENT MUSIC": off pauses a loop, on lets it go on.

@@ -156,7 +156,8 @@ public:
             player->Die(false);
         } else if (m_word == "failed"_name && isAlive) {
             player->KnockDown();
-        } else if (m_word != "reset"_name && m_word != "failed"_name) {
+        } else if (m_word != "reset"_name && m_word != "failed"_name &&
+                   Expect(CELL_SECTION::FindSection(m_number), "section")) {
             CELL_SECTION::ChangeSection(m_number, true, true);
         }
     }

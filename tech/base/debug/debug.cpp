@@ -37,6 +37,7 @@ constinit std::recursive_mutex s_outputLock;
 constinit thread_local char t_assertText[TEXT_SIZE];
 constinit thread_local bool t_asserting;
 constinit thread_local bool t_writing;
+constinit thread_local DEBUG_PLACE t_reading = {};
 
 /// Held around the log hook and the debug file. What these report themselves, on this thread, is dropped: the log would
 /// never end.
@@ -79,7 +80,9 @@ constinit TOLD s_told[64];
 bool isToldAlready(const char* expression)
 {
     constexpr uint32_t SECOND = 60;
-    const size_t message = std::hash<std::string_view>()(t_assertText) ^ std::hash<std::string_view>()(expression);
+    const std::hash<std::string_view> hash;
+    const size_t place = t_reading.file ? hash(t_reading.file) + t_reading.line : 0;
+    const size_t message = hash(t_assertText) ^ hash(expression) ^ place;
     const uint32_t frame = SYS_getFrameCount();
     const std::scoped_lock lock(s_outputLock);
     auto told = std::ranges::find(s_told, message, &TOLD::message);
@@ -89,8 +92,6 @@ bool isToldAlready(const char* expression)
     *told = {message, isAgain ? told->tellingFrame : frame, frame};
     return isAgain;
 }
-
-constinit thread_local DEBUG_PLACE t_reading = {};
 
 void reportAssert(const char* expression, const char* file, int32_t line, bool unlessForbidden)
 {

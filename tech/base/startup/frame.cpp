@@ -1,3 +1,4 @@
+#include <atomic>
 #include <drive.h>
 
 #include "base/debug/messageprofiler.h"
@@ -9,15 +10,15 @@ SYS_FRAMETIME_VALUES SYS_FRAMETIME;
 
 static constinit struct {
     int64_t previous, current;  ///< Microseconds.
-    uint32_t frameCount;
     uint32_t start;  ///< Milliseconds.
 } s_timing{};
+static std::atomic<uint32_t> s_frameCount;  ///< Any thread may ask.
 
 static void measureFrame()
 {
     s_timing.previous = s_timing.current;
     s_timing.current = TIMER_getMicroseconds();
-    ++s_timing.frameCount;
+    ++s_frameCount;
 
     float framesPerSecond = 1.0f / TIMER_toSeconds(s_timing.current - s_timing.previous);
     if (framesPerSecond < 15.0f)
@@ -35,6 +36,7 @@ static void markProfile(int32_t isEnd)
 void SYS_resetTiming()
 {
     s_timing = {};
+    s_frameCount = 0;
 }
 
 /// The first frame is measured from these milliseconds to a stamp in microseconds, and so always counts as a long one.
@@ -59,7 +61,7 @@ int32_t SYS_frameSync()
 
 uint32_t SYS_getFrameCount()
 {
-    return s_timing.frameCount;
+    return s_frameCount;
 }
 
 uint32_t SYS_getTime()

@@ -295,6 +295,8 @@ TEST_F(ProgramTest, RefusesOtherByteCode)
         {D3DVS_VERSION(1, 1), 0x42, 0xB00F0000, 0xFFFF},      // "tex" in a vertex program.
         {D3DVS_VERSION(1, 1), 0x01, 0x800F000C, 0x90E40000},  // r12
         {D3DVS_VERSION(1, 1), 0x8001FFFE, 0, 0xFFFF},         // No comment: its top bit is set.
+        {D3DVS_VERSION(2, 0), 0x01, 0xC00F0000, 0xF0E40000},  // "mov oPos, i0"
+        {D3DVS_VERSION(2, 0), 0x2B, 0xFFFF},                  // "endif" without "if"
     };
     for (const auto& tokens : cases) {
         IDirect3DVertexShader9* shader = nullptr;

@@ -156,6 +156,9 @@ const AI_FILE* AI_FILE::FindOrLoad(const char* settings, const char* logic, cons
     const auto known = std::ranges::find(s_registry->files, names, &REGISTRY::ENTRY::names);
     if (known != s_registry->files.end())
         return known->file.get();
+    for (const char* const name : {settings, logic, logicOverride})
+        if (name && !AI_PATH(name).Exists())
+            DEBUG_printf("AI:WARNING: There is no file '%s'\n", AI_PATH(name).path);
     auto file = std::make_unique<AI_FILE>();
     readSettings(settings, *file);
     readLogic(logic, *file);

@@ -10,6 +10,8 @@
 #include <memory>
 #include <type_traits>
 
+#include "base/containers/hashname.h"
+
 class INIFILE_LINE_DATA;
 class NPC;
 
@@ -68,5 +70,8 @@ public:
     virtual void ForgetNodes() {}  ///< Some are gone.
 
 protected:
+    void ReportMissing(const char* what) const;  ///< Its words name something that the level does not have.
+    void CheckNodes(HASHNAME set) const;         ///< Reports a set that is missing. 0 names none.
+
     NPC& m_npc;
 };

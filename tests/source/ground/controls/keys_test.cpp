@@ -71,6 +71,18 @@ TEST_F(KeysTest, TheFileBringsThemBack)
     EXPECT_FALSE(std::filesystem::exists(FILE_NAME)) << "a pad's buttons are no keys";
 }
 
+TEST_F(KeysTest, WithoutAFileThoseOfTheControlFileComeBack)
+{
+    CONTROL_getRecord(3).bindings[static_cast<int32_t>(CONTROL_ACTION::FORWARD)] = {.count = 1, .codes = {'x'}};
+    FE_ControlRedefine::Restore();
+    EXPECT_EQ(GetCode(FORWARD), 'x');
+    KEYS_bind(FE_ControlRedefine::KeyTable[FORWARD], 'q');
+    FE_ControlRedefine::Save();
+    KEYS_bind(FE_ControlRedefine::KeyTable[FORWARD], 't');
+    FE_ControlRedefine::Restore();
+    EXPECT_EQ(GetCode(FORWARD), 'q');
+}
+
 TEST_F(KeysTest, StrangeFilesChangeWhatTheyUnderstand)
 {
     const uint32_t forward = FE_ControlRedefine::KeyTable[FORWARD].object, left = FE_ControlRedefine::KeyTable[LEFT].object;

@@ -54,7 +54,8 @@ TEST_F(SettingsTest, NamesWrongValues)
         {"pc",      "width",                    "width cannot be ''"},
         {"pc",      "editor",                   "editor needs 1 value"},
         {"options", "audio loud",               "loud is none of the words"},
-        {"options", "sfxvol loud",              "loud is no number"},
+        {"options", "sfxvol loud",              "sfxvol cannot be 'loud'"},
+        {"options", "musicvol 1000",            "musicvol cannot be '1000'"},
         {"options", "define",                   "define needs a name"},
         {"options", "define NIGHT dark",        "NIGHT cannot be 'dark'"},
         {"optoins", "audio no",                 "there is no such word here: 'optoins'"},
@@ -72,7 +73,7 @@ TEST_F(SettingsTest, NamesWrongValues)
     EXPECT_EQ(m_settings.videoMode.bpp, 32u);
     EXPECT_EQ(m_settings.editor, 1);
     EXPECT_EQ(m_settings.audio, 0) << "so does any word but yes";
-    EXPECT_EQ(m_settings.effectsVolume, 0) << "as any word for a number";
+    EXPECT_EQ(m_settings.musicVolume, 100);
 }
 
 TEST_F(SettingsTest, SetsLabelsAndPathVariables)

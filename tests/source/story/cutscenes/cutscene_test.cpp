@@ -81,6 +81,15 @@ TEST_F(CutSceneTest, LastsAsLongAsItsEvents)
 
 /// However long the frames are: three cuts that follow each other, somebody who takes the player over from another, and
 /// an end that comes in the middle of all.
+TEST_F(CutSceneTest, ALongOneGoesOn)
+{
+    Load("[0]\nPlayerPause\n[1]\nPlayerResume\n[1e9]\nStopAllSounds\n")->Start();
+    clearLog();
+    for (int frame = 0; frame < 90; ++frame)
+        CutSceneManager::Update(1.0f / 60);
+    EXPECT_EQ(log(), " PlayerPause: Player exists\n PlayerResume: Player exists\n");
+}
+
 TEST_F(CutSceneTest, GivesBackCameraAndPlayer)
 {
     CutScene& scene = *Load("[0]\nPlayerPause\nCameraCutTo 0.5 gate\nPlayerPosition 2 -6 2 1 90 locked restore\n"

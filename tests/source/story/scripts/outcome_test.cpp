@@ -114,7 +114,7 @@ TEST_F(OutcomeTest, WhatIsNotThereIsTold)
          {"portal gaet open", "trigger nosuch on", "timer nosuch on", "objective nosuch on", "monstergen nosuch on",
           "soundentity nosuch on", "projector nosuch on", "warbubble nosuch active on", "car nosuch route",
           "furniture nosuch delete", "npc nobody spawn", "npcgroup nobody spawn", "fog hase distance 1 2", "fog cellar cells hlal", "fog cellar screenfog msit", "player lookat npc nobody",
-          "audioswap front nowhere"}) {
+          "audioswap front nowhere", "section 77", "sound GLOBAL_EFFECTS CLICK nosuch"}) {
         clearLog();
         OUTCOME_LIST* const list = Add(line, {line});
         EXPECT_EQ(log(), "") << line;
@@ -174,6 +174,7 @@ TEST_F(OutcomeTest, ASecondWalkIsIgnored)
         OUTCOME::UpdateRunning(1.0f / 30);
     EXPECT_EQ(player.GetPosition().y, place.y);
     EXPECT_FALSE(player.IsScriptDone());
+    EXPECT_THAT(log(), HasSubstr("the player is busy"));
     for (const float seconds : {20.0f, 0.1f, 0.1f})
         OUTCOME::UpdateRunning(seconds);
     EXPECT_EQ(player.GetPosition().y, 8);
@@ -228,7 +229,7 @@ TEST_F(OutcomeTest, NobodyIsPutOutsideAllRooms)
     const CELLENTITY* const people[] = {MAIN_getPlayer(), NPC::Find("man")};
     const VEC3 places[] = {people[0]->GetPosition(), people[1]->GetPosition()};
     GAMECONSOLE_execute("outcome player position 500 0 0 90");
-    EXPECT_THAT(log(), HasSubstr("Positioning player outside all cells"));
+    EXPECT_THAT(log(), HasSubstr("that place is outside all rooms"));
     GAMECONSOLE_execute("outcome npc man move 500 0 0 90");
     EXPECT_THAT(log(), HasSubstr("Moving NPC man to position not in a cell"));
     for (int i = 0; i < 2; ++i) {

@@ -105,10 +105,12 @@ TEST_F(DebugTest, WhatFailsInEachFrameIsToldOnce)
             DEBUG_expect(false, "pSpec", "no such door\n");
         }
     };
-    expectAssert("no such door", 2);
+    expectAssert("no such door", 3);
     fail(100);
     for (int frame = 0; frame < 61; ++frame)
         SYS_frameSync();
+    fail(3);
+    const DEBUG_READING reading({"setup.ini", 7});  // the same slip elsewhere
     fail(3);
 }
 

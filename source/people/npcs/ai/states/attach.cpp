@@ -21,8 +21,10 @@ void AI_STATE_ATTACH::Enter(const AI_STATE_CONFIG& config)
     const CCar* const car = name ? CCar::Find(*name) : nullptr;
     m_vehicle = car ? *name : HASHNAME();
     m_isReloading = m_isOnLastWay = false;
-    if (!car)
+    if (!car) {
+        ReportMissing("vehicle");
         return m_npc.StopWalking();
+    }
     m_npc.collisionTypeMask &= ~(1u << CELLENTITY_CAR);
     m_npc.PlaceInSeat(*car, SEAT::BACK);
     m_npc.PlayAnimation(NPC::GetVehicleAnimation(SEAT::BACK, SEAT_ACTION::SIT));

@@ -41,6 +41,7 @@ void AI_STATE_COVER::Begin(const WORDS* words, int32_t first, int32_t goToCover)
     SetSubState(first);
     if (!words)
         return;
+    CheckNodes(words->nodes);
     if (words->clip >= 0) {
         m_npc.PlayAnimation(words->clip);
         m_npc.brain.SetBusy();
@@ -48,6 +49,8 @@ void AI_STATE_COVER::Begin(const WORDS* words, int32_t first, int32_t goToCover)
     if (NAVNODE* const node = words->target ? NAVNODE::FindInSet(m_nodes, words->target) : nullptr) {
         Take(*node);
         SetSubState(goToCover);
+    } else if (words->target) {
+        ReportMissing("node in his set");
     }
 }
 

@@ -9,7 +9,7 @@ AI_STATE_CONFIG AI_STATE_GANG::ReadConfig(INIFILE_LINE_DATA* line)
     uint32_t flags = 0;
     bool hasAny = false;
     for (AI_WORDS words(line); words.Next(); hasAny = true)
-        flags |= words.FindFlag(KEYWORDS);
+        flags |= words.TakeFlag(KEYWORDS);
     return hasAny ? AI_STATE_CONFIG::Make(flags) : AI_STATE_CONFIG{};
 }
 

@@ -24,7 +24,10 @@ void AI_STATE_MENTAL::Enter(const AI_STATE_CONFIG& config)
     m_standOff = 0;
     m_nodes = words && words->nodes ? words->nodes : m_npc.navNodes;
     m_npc.prefersRunning = true;
-    if (words && words->clip >= 0) {
+    if (!words)
+        return;
+    CheckNodes(words->nodes);
+    if (words->clip >= 0) {
         m_npc.PlayAnimation(words->clip);
         m_npc.brain.SetBusy();
     }

@@ -42,7 +42,7 @@ AI_STATE_CONFIG AI_STATE_PATROL::ReadConfig(INIFILE_LINE_DATA* line)
         return {};
     its.route = HASHNAME(route);
     while (words.Next()) {
-        const uint32_t flag = words.FindFlag(KEYWORDS);
+        const uint32_t flag = words.TakeFlag(KEYWORDS);
         const bool takesValue = flag & (PLAYS_CLIPS | HAS_MOVE_CLIP | NAVIGATES | STARTS_AT);
         const char* const value = takesValue ? words.TakeValue() : nullptr;
         if (takesValue && !value)
@@ -73,8 +73,10 @@ void AI_STATE_PATROL::Enter(const AI_STATE_CONFIG& config)
     m_route = words ? WAYPOINT_SPLINE::Find(words->route) : nullptr;
     m_isFinished = m_isTurning = m_isMoving = m_isWalkingThere = false;
     m_barred = 0;
-    if (!m_route)
+    if (!m_route) {
+        ReportMissing("route");
         m_npc.StopWalking();
+    }
     if (!words)
         return;
     m_flags = words->flags;
@@ -83,6 +85,9 @@ void AI_STATE_PATROL::Enter(const AI_STATE_CONFIG& config)
     if (!m_route)
         return;
     const int32_t start = words->start ? FindWaypoint(words->start) : m_flags & NAVIGATES ? -1 : 0;
+    if (words->start && start < 0)
+        ReportMissing("waypoint");
+    CheckNodes(words->nodes);
     m_isWalkingThere = m_flags & NAVIGATES && start < 0;
     if (start < 0)
         SetSegment(0, 0);

@@ -37,8 +37,10 @@ AI_STATE_CONFIG AI_STATE_RIDE::ReadWords(INIFILE_LINE_DATA* line, bool isDriver)
     constexpr INIFILE_ENUM KEYWORDS[] = {{"enter", ENTERS}, {"exit", EXITS}, {}};
     DRIVER_WORDS its = {};
     AI_WORDS words(line);
-    if (line->GetCount() == 0)
+    if (line->GetCount() == 0) {
+        words.Report(isDriver ? "a driver needs a vehicle and a route, or nospline" : "a passenger needs two words");
         return {};
+    }
     its.vehicle = HASHNAME(words.Next());
     if (isDriver)
         its.spline = HASHNAME(words.Next());
@@ -91,6 +93,9 @@ void AI_STATE_RIDE::Enter(const AI_STATE_CONFIG& config)
     m_step = !car ? NOWHERE : words.flags & ENTERS ? WALKING : RIDING;
     m_hasArrived = m_isOnLastWay = false;
     m_npc.StopWalking();
+    CheckNodes(words.nodes);
+    if (!car && m_vehicle)
+        ReportMissing("vehicle");
     if (m_step == RIDING)
         SitDown(*car, config);
 }

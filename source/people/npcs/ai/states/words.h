@@ -30,6 +30,14 @@ public:
             ++keywords;
         return static_cast<uint32_t>(keywords->value);
     }
+    /// The same where nothing else can stand: a word that it does not have is reported.
+    uint32_t TakeFlag(const INIFILE_ENUM* keywords) const
+    {
+        const uint32_t flag = FindFlag(keywords);
+        if (!flag)
+            m_line->Log("%s means nothing here", m_word);
+        return flag;
+    }
     /// What follows a keyword. Null, with a report, at the end.
     const char* TakeValue()
     {
