@@ -298,11 +298,12 @@ TEST_F(FurnitureTest, WhatSomebodyHoldsStaysWithHim)
 TEST_F(FurnitureTest, WhatFallsOutOfTheWorldIsGone)
 {
     FURNITURE& barrel = Put("b", "barrel", {0, 4, 0});
+    const auto others = LOOSE_OBJECT::GetActiveCount();
     barrel.MoveTo(barrel.cell, {0, 4, -5});
     barrel.Activate();
     Step(4);
     EXPECT_FALSE(FURNITURE::Find("b"_name));
-    EXPECT_EQ(LOOSE_OBJECT::GetActiveCount(), 0);
+    EXPECT_EQ(LOOSE_OBJECT::GetActiveCount(), others);
 }
 
 TEST_F(FurnitureTest, DoorsExplodeAndLeaveTheWayOpen)
