@@ -35,8 +35,8 @@ public:
     {
         m_bits = header.bits;
         m_hasAlpha = header.flags & TGA_ALPHA_BITS;
-        if (m_kind != TGA_PALETTE)
-            return;
+        if (!header.hasPalette)
+            return;  // Pictures in full colour may have one, too, and don't use it.
         m_palette.resize(read16(header.paletteStart));
         for (UINT i = 0; i < read16(header.paletteLength); ++i)
             m_palette.push_back(TakeColour(header.paletteBits));

@@ -30,23 +30,28 @@ int show(const SDL_MessageBoxData& box)
     return SDL_ShowMessageBox(&box, &button) == 0 ? button : -1;
 }
 
-/// While the box stands, our window would not answer. So another thread waits for the box, and this one for the close
-/// box or a signal, which end the program.
-int ask(const SDL_MessageBoxData& box)
+/// The window's close box and signals end the program while a box stands: nobody may come to answer it.
+int endWhenClosed(void*, SDL_Event* event)
 {
     constexpr UINT ENDED = 3;
+    if (event->type == SDL_QUIT)
+        ExitProcess(ENDED);
+    return 0;
+}
+
+/// Our window answers meanwhile: where the main thread asks, another one waits for the box.
+int ask(const SDL_MessageBoxData& box)
+{
     // The desktop shows the box by a process of its own, which must not outlive this one.
-    static const int s_isWatched = pthread_atfork(nullptr, nullptr, [] { prctl(PR_SET_PDEATHSIG, SIGKILL); });
-    static const pid_t s_main = getpid();
-    if (s_isWatched != 0 || gettid() != s_main)
-        return show(box);
-    std::future<int> button = std::async(std::launch::async, show, std::cref(box));
-    while (button.wait_for(std::chrono::milliseconds(20)) != std::future_status::ready) {
+    static const int s_isFollowed = pthread_atfork(nullptr, nullptr, [] { prctl(PR_SET_PDEATHSIG, SIGKILL); });
+    const bool isMain = s_isFollowed == 0 && gettid() == getpid();
+    SDL_AddEventWatch(endWhenClosed, nullptr);
+    std::future<int> button = std::async(isMain ? std::launch::async : std::launch::deferred, show, std::cref(box));
+    while (isMain && button.wait_for(std::chrono::milliseconds(20)) != std::future_status::ready)
         SDL_PumpEvents();
-        if (SDL_HasEvent(SDL_QUIT))
-            ExitProcess(ENDED);
-    }
-    return button.get();
+    const int answer = button.get();
+    SDL_DelEventWatch(endWhenClosed, nullptr);
+    return answer;
 }
 
 }  // namespace
@@ -62,6 +67,7 @@ int MessageBoxA(HWND, const char* text, const char* caption, UINT type)
     }
     const SDL_MessageBoxData box = {
         .flags = (type & MB_ICONWARNING) == MB_ICONWARNING ? SDL_MESSAGEBOX_WARNING : SDL_MESSAGEBOX_ERROR,
+        .window = WINDOW_getSdl(),  // which stays behind it
         .title = caption,
         .message = text,
         .numbuttons = static_cast<int>(isQuestion ? std::size(NO_UNLESS_YES) : std::size(OK)),

@@ -25,7 +25,6 @@ constinit struct {
     TEXT_DATABASE *current, *chain;
     TEXT_DATABASE* fallback;  ///< Searched last. None yet.
     HASHNAME_TABLE* strings;  ///< Of all databases.
-    HASHNAME_TABLE* missing;  ///< Those that were told.
     uint32_t loadCount;
 } language{};
 
@@ -156,7 +155,6 @@ void LANGUAGE_open()
         return;
     language.flags |= LANGUAGE_FLAG_OPENED;
     language.strings = new HASHNAME_TABLE;
-    language.missing = new HASHNAME_TABLE;
 }
 
 void LANGUAGE_close()
@@ -167,7 +165,6 @@ void LANGUAGE_close()
                   "LANGUAGE_close() called when module hasn't been opened\n");
     LANGUAGE_freeAll();
     delete language.strings;
-    delete language.missing;
     language = {};
 }
 
@@ -203,13 +200,7 @@ const char16_t* LANGUAGE_getString(int32_t identifier)
     if (const char16_t* string = LANGUAGE_findString(identifier)) [[likely]]
         return string;
     static constexpr char16_t NOT_FOUND[] = u"Error: String not Found";
-    const HASHNAME key = makeKey(static_cast<uint32_t>(identifier));
-    if (!language.missing || !language.missing->Locate(key)) {
-        DEBUG_printf("Can't find string with ID(%d) in text database\n", identifier);
-        DEBUG_expect(false, "string");
-        if (language.missing)
-            language.missing->Add(key, const_cast<char16_t*>(NOT_FOUND));
-    }
+    DEBUG_expect(false, "string", "Can't find string with ID(%d) in text database\n", identifier);
     return NOT_FOUND;
 }
 

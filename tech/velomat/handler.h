@@ -45,7 +45,7 @@ struct SimInfo {
 
 namespace ConstraintHandler {
 
-constexpr int MAX_CONTACTS = 768;
+constexpr int MAX_CONTACTS = 4096;
 constexpr int MAX_JOINTS = 256;  ///< Joints, hinges and universals together.
 
 /// True when constraints were still five times the compensated error apart late in the step.

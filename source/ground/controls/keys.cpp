@@ -177,7 +177,8 @@ void addName(KEY_GLYPH& glyph, const char16_t* name)
     if (!length) {
         UNICODE_snprintf(glyph.text, std::size(glyph.text), u"%s", name);
     } else if (UNICODE_strcmp(glyph.text, name) != 0 &&
-               DEBUG_expect(length + 1 + UNICODE_strlen(name) < std::size(glyph.text), "String overflow"))
+               DEBUG_expect(length + 1 + UNICODE_strlen(name) < std::size(glyph.text), "String overflow",
+                            "KEYS: the names of an action's keys are too long together: one is left out\n"))
     {
         glyph.text[length] = u',';
         UNICODE_strcpy(glyph.text + length + 1, name);

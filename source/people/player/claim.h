@@ -26,7 +26,7 @@ private:
 class PLAYER_CLAIMS
 {
 public:
-    uint32_t Add(PLAYER_MODE mode);   ///< That he has now.
+    uint32_t Add();
     bool Remove(uint32_t claim);      ///< True: it was the last one.
     void Hold() { m_isHeld = true; }  ///< Without a claim, until they are dropped.
     void Drop() { *this = PLAYER_CLAIMS(m_number + 1); }  ///< Those that others still have mean nothing any more.
@@ -40,5 +40,5 @@ private:
 
     uint32_t m_number;  ///< Of all claims since the user had him last.
     int32_t m_count = 0;
-    bool m_isHeld = false, m_wasScripted = false;
+    bool m_isHeld = false;
 };

@@ -123,7 +123,7 @@ public:
 
     // ---- Scripts and cut scenes. Whoever moves him claims him first and releases him when it is done ----
     uint32_t ClaimScript();  ///< By PLAYER_CLAIM (player/claim.h).
-    void ReleaseScript(uint32_t claim);  ///< The last one gives him the mode back that he had.
+    void ReleaseScript(uint32_t claim);  ///< The last one gives him back.
     void ClearScript();    ///< Ends what he is doing for a script.
     uint32_t GetScriptNumber() const { return m_script.number; }  ///< Each action has another one.
     /// Who still does something else for a script ignores an order to walk, run or turn.
@@ -209,8 +209,7 @@ private:
 
     // ---- setup.cpp ----
     friend class PLAYER_READER;
-    void ChooseCharacter(const char* name);  ///< BuildModel makes him, once the level's file is read.
-    void BuildModel();
+    void BuildModel();  ///< Once the level's file is read.
     void AddWeapon(INIFILE_LINE_DATA* line);
     void AddThrown(const WeaponSpec& spec, int32_t count);
     void StartWithWeapon(INIFILE_LINE_DATA* line);

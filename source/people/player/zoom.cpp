@@ -15,9 +15,11 @@ void PLAYER_ZOOM::Update(const GunSpec::ZOOM& view, bool hasScope, float seconds
     m_isScopeShown = hasScope && m_share == 1;
 }
 
+/// A gun whose section says nothing of it leaves the view as wide as it is.
 float PLAYER_ZOOM::GetFov() const
 {
-    return std::lerp(g_cameraGlobals.fov, m_view.fieldOfView, m_share) * TO_RADIANS;
+    const float wide = g_cameraGlobals.fov;
+    return std::lerp(wide, m_view.fieldOfView > 0 ? m_view.fieldOfView : wide, m_share) * TO_RADIANS;
 }
 
 /// It waits while he loads, and ends when he takes something else in his hand.

@@ -161,7 +161,8 @@ private:
     VEC3 m_startHeading = {};  ///< Where it looks without a target.
     VEC3 m_goal = {}, m_goalHeading = {}, m_oldHeading = {};
     float m_turn = 0, m_turnRate = 0;  ///< On its way to a spline: from the old heading to the goal's.
-    float m_targetTurn = 0;            ///< 1: it has turned to its target.
+    float m_targetTurn = 0;            ///< 1: it has turned to its target,
+    float m_targetAngle = 0;           ///< which is so far from where it would look without one.
     struct {
         VEC3 angles;
         float amount, rate;

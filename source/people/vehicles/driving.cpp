@@ -35,12 +35,13 @@ VEC3 DRIVING_getDirection(const VEC3& from, const VEC3& to, const VEC3& otherwis
     return VEC3_normalise(&way, &way) > MATH_TOLERANCE ? way : otherwise;
 }
 
+/// Never the last one, from where no way leads on.
 static int32_t findNearestSample(const WAYPOINT_SPLINE& spline, const VEC3& to)
 {
     int32_t nearest = 0;
     float least = INFINITY;
     VEC3 point;
-    for (int32_t i = 0; spline.GetPoint(i, &point); ++i) {
+    for (int32_t i = 0; i < spline.GetSampleCount() - 1 && spline.GetPoint(i, &point); ++i) {
         const float square = VEC3_distanceSq(&point, &to);
         if (square >= least)
             continue;
@@ -57,8 +58,10 @@ void CCar::SetSplineByName(HASHNAME name, CAR_END end)
     const WAYPOINT_SPLINE* const spline = WAYPOINT_SPLINE::Find(name);
     const bool isUnderWay = m_spline;
     m_spline = spline;
-    if (!spline)
+    if (!spline) {
+        m_speed = 0;
         return DEBUG_printf("CCar: there is no such spline for '%s', so it stays where it is\n", GetName());
+    }
     SetHidden(false);
     const bool isHelicopter = m_vehicle.isHelicopter;
     DEBUG_expect(end != CAR_END::LOOP, "", "CCar::SetSplineByName() - looped flag is not supported yet for %s\n",
@@ -72,14 +75,12 @@ void CCar::SetSplineByName(HASHNAME name, CAR_END end)
         return isUnderWay ? RedirectHelicopter() : StartFlight();
 
     std::ranges::fill(m_wheels, FLOOR_PROBE{});
+    m_hasArrived = false;
     PLACE place;
-    m_hasArrived = !GetSplineFrame(SHORTEST_STEP, &place);
-    if (m_hasArrived) {
-        m_spline = nullptr;
-    } else {
-        PlaceOnSpline(place);
-        FindCell(GetPosition());
-    }
+    if (!GetSplineFrame(SHORTEST_STEP, &place))
+        return Stop();
+    PlaceOnSpline(place);
+    FindCell(GetPosition());
 }
 
 void CCar::Drive(float seconds)

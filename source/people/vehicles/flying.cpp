@@ -75,7 +75,9 @@ bool CCar::GetFlatHeading(float step, VEC3* heading) const
     if (!DRIVING_getPoint(*m_spline, m_parameter, &here) ||
         !DRIVING_getPoint(*m_spline, m_parameter + m_direction * std::max(step, SHORTEST_STEP), &there))
         return false;
-    *heading = flatten(there - here, m_startHeading);
+    constexpr float UPRIGHT = 0.01f;  // straight up, the way in the plane is only rounding
+    const VEC3 way = there - here;
+    *heading = std::hypot(way.x, way.y) > UPRIGHT * std::abs(way.z) ? flatten(way, m_startHeading) : m_startHeading;
     return true;
 }
 
@@ -89,19 +91,16 @@ bool CCar::FindStart()
     m_flight = FLIGHT::NORMAL;
     m_spline->GetPoint(static_cast<int32_t>(m_parameter), &m_goal);
     m_startHeading = flatten(MTX_getRow(GetMatrix(), 1), {0, 1, 0});
-    return GetFlatHeading(m_vehicle.wheelbase / 2, &m_goalHeading);
+    return GetFlatHeading(m_vehicle.wheelbase / 2, &m_goalHeading) || GetFlatHeading(SHORTEST_STEP, &m_goalHeading);
 }
 
 void CCar::StartFlight()
 {
-    if (FindStart()) {
-        m_startHeading = m_goalHeading;
-        FindCell(m_goal);
-        Point(m_goal, 0);
-    } else {
-        m_spline = nullptr;
-        m_hasArrived = true;
-    }
+    if (!FindStart())
+        return Stop();
+    m_startHeading = m_goalHeading;
+    FindCell(m_goal);
+    Point(m_goal, 0);
 }
 
 /// A helicopter that flies already comes to the new spline by and by.
@@ -249,5 +248,9 @@ void CCar::TurnTowardsTarget(const VEC3& position, float seconds)
     const VEC3 wanted = m_target.side == CAR_SIDE::FRONT  ? way
                         : m_target.side == CAR_SIDE::LEFT ? VEC3{way.y, -way.x, 0}
                                                           : VEC3{-way.y, way.x, 0};
-    m_heading = turn(m_startHeading, m_targetTurn * getAngle(m_startHeading, flatten(wanted, m_startHeading)));
+    const float angle = getAngle(m_startHeading, flatten(wanted, m_startHeading));
+    // While it turns it goes on to the same side, or it would jump as the target passes behind it.
+    const bool isTurning = m_targetTurn > 0 && m_targetTurn < 1;
+    m_targetAngle = isTurning ? m_targetAngle + std::remainder(angle - m_targetAngle, 2 * MATH_PI) : angle;
+    m_heading = turn(m_startHeading, m_targetTurn * m_targetAngle);
 }

@@ -348,6 +348,14 @@ void CAMERA::SetOrbitFromHeading(float heading)
     source.SetOffset(orbit);
 }
 
+/// There the eye turns about a point below the one that it looks at: from higher up it looks as steeply as before.
+void CAMERA::LeaveHisPlace()
+{
+    CAMERA_OFFSET orbit = source.defaultOffset;
+    orbit.polar += std::atan2(CAMERA_sphericalToVector(getOffset(m_settings.destination)).z, getOffset(m_settings.source).radius);
+    source.SetOffset(orbit);
+}
+
 void CAMERA::SetCoverOrbit(bool isHiding, float seconds)
 {
     // With the zoom he is 2.4 m away: nearer, he would leave the picture at a wall's end.

@@ -71,6 +71,7 @@ public:
     // ---- The player's ----
     void SetPlayerOrbit(const CAMERA_TURN& turn, float seconds);
     void SetOrbitFromHeading(float heading);  ///< Behind the player.
+    void LeaveHisPlace();  ///< After `isFromHim`: behind him again, it looks in the same direction.
     void SetCoverOrbit(bool isHiding, float seconds);  ///< Nearer, and from a set height while the player hides.
     void EndCoverOrbit() { m_isCoverDriven = false; }
     void ResetOrbitOffsets();

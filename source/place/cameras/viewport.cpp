@@ -47,7 +47,7 @@ VIEWPORT::~VIEWPORT()
 CAMERA* VIEWPORT::SetCamera(CAMERA* camera)
 {
     CAMERA* const previous = m_camera;
-    if (previous)
+    if (previous && previous->GetViewport() == this)  // else another one has taken it over
         previous->SetActive(false);
     m_camera = camera;
     if (camera) {

@@ -1,6 +1,7 @@
 #include "collision/constraints.h"
 
 #include <algorithm>
+#include <utility>
 
 #include "base/debug/debug.h"
 #include "collision/looseobject.h"
@@ -51,7 +52,7 @@ int32_t CONSTRAINTS::GetRoom() const
 int32_t CONSTRAINTS::CountNew(int32_t added)
 {
     m_cp_n += added;
-    if (added && m_cp_n == MAX_CONTACT_POINTS)
+    if (m_cp_n == MAX_CONTACT_POINTS && !std::exchange(m_isFullTold, true))
         DEBUG_printf(" *** Warning: Out of Contacts! **\n");
     return added;
 }

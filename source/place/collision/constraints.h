@@ -165,6 +165,7 @@ private:
     HybridCapsuleCollider m_capsule;
     HybridPlanesCollider m_planes;
     VolumeCache m_touched[3];  ///< Of boxes, spheres and capsules.
+    bool m_areFacesTold[3] = {}, m_isFullTold = false;  ///< Once in a level.
 
     static constexpr int32_t MAX_CONTACT_POINTS = ConstraintHandler::MAX_CONTACTS;
     CContact m_contacts[MAX_CONTACT_POINTS] = {};

@@ -143,9 +143,6 @@ void CONSTRAINTS::GatherCell(CELL& cell)
         AddObjectContacts(i);
         if (object.type != CELLENTITY_CAR && object.collisionTypeMask >> CELLENTITY_FURNITURE & 1)
             AddPortalDoorContacts(object, cell);
-        // Without all of its contacts it would fall through the floor.
-        if (m_cp_n == MAX_CONTACT_POINTS)
-            object.Hold();
     }
 }
 

@@ -2,7 +2,6 @@
 
 #include <algorithm>
 #include <span>
-#include <utility>
 
 #include "collision/constraints.h"
 #include "world/cell.h"
@@ -22,16 +21,9 @@ LOOSE_OBJECT::~LOOSE_OBJECT()
 
 // ---- Shapes ---------------------------------------------------------------------------------------------------------
 
-void LOOSE_OBJECT::Hold()
-{
-    m_isHeld = true;
-    body->SetLinearVelocity({});
-    body->SetAngularVelocity({});
-}
-
 void LOOSE_OBJECT::SyncFromBody(float seconds)
 {
-    if (!std::exchange(m_isHeld, false) && IsAwake())
+    if (IsAwake())
         body->Integrate(CONSTRAINTS::GetStep(seconds));
     if (IsAwake() || !cell)
         PlacePrimitivesOnBody(*body);

@@ -87,7 +87,6 @@ public:
     /// Whether it and the sleepers that it touches may all move. They get or lose CONTACT_WAKES.
     bool CheckActivateBudget();
 
-    void Hold();  ///< It stops, and stays where it is in the next frame.
     void SyncFromBody(float seconds);        ///< Moves the body as its speeds say, and the shapes with it.
     void PlacePrimitivesOnBody(const CRigidBody& on);  ///< Its own body, or one that only says where they are.
     /// Round all shapes, as they were placed last.
@@ -116,7 +115,6 @@ private:
 
     static constexpr int32_t NO_GROUP = -1;
 
-    bool m_isHeld = false;
     float m_restTime = 0;
     int32_t m_group = NO_GROUP;          ///< Of objects that touch, in this frame.
     LOOSE_OBJECT* m_nextInGroup = this;  ///< They form a ring.

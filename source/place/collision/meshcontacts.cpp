@@ -1,5 +1,6 @@
 // Shapes against the meshes of cells.
 #include <algorithm>
+#include <utility>
 
 #include "base/debug/debug.h"
 #include "collision/constraints.h"
@@ -173,10 +174,11 @@ int32_t CONSTRAINTS::CollidePrimitiveMesh(const CPrimitive& primitive, const CEL
     if (room > 0)
         faces = FindTriangles(primitive, cell);
     if (faces.size() > TRIANGLE_BUFFER::MAX_FACES) {
-        const bool isSphere = primitive.kind == PrimitiveKind::Sphere;
-        DEBUG_printf(" *** Warning: %s generated %d faces. Limit = %d ***\n", KINDS[static_cast<int>(primitive.kind)],
-                     static_cast<int>(faces.size()), static_cast<int>(TRIANGLE_BUFFER::MAX_FACES));
-        faces = faces.first(isSphere ? TRIANGLE_BUFFER::MAX_FACES : 0);
+        const auto kind = static_cast<size_t>(primitive.kind);
+        if (!std::exchange(m_areFacesTold[kind], true))
+            DEBUG_printf(" *** Warning: %s generated %d faces. Limit = %d ***\n", KINDS[kind],
+                         static_cast<int>(faces.size()), static_cast<int>(TRIANGLE_BUFFER::MAX_FACES));
+        faces = faces.first(primitive.kind == PrimitiveKind::Sphere ? TRIANGLE_BUFFER::MAX_FACES : 0);
     }
     const bool isDrawn = GAMECONSOLE_isDefinedHash("SHOW_MESH_COLLISION"_name);
     if (isDrawn)

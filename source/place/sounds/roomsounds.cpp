@@ -119,16 +119,39 @@ void READER::OnLine(INIFILE_LINE_DATA* line)
         line->ReportUnknown();
 }
 
+/// Furniture and weapons want the level's banks before there are cells, so the names are looked up later.
+class NAME_READER : public INIFILE_READER
+{
+public:
+    void OnSection(INIFILE_LINE_DATA* line) override
+    {
+        for (uint32_t i = 0; const char* cell = line->GetArg(i); ++i)
+            if (!CELL::FindByNameHash(cell))
+                line->Report("there is no such cell");
+    }
+};
+
+void readFile(INIFILE_READER& reader)
+{
+    INIFILE(LEVEL_FILE("audio.ini").path, MEM_TOPDOWN).Process(reader);
+}
+
 }  // namespace
 
 void AUDIO::LevelOpen()
 {
-    const LEVEL_FILE file("audio.ini");
-    if (!FILE_exists(file.path))
+    if (!FILE_exists(LEVEL_FILE("audio.ini").path))
         return;
     s_state.rooms = new ROOMS;
     READER reader;
-    INIFILE(file.path, MEM_TOPDOWN).Process(reader);
+    readFile(reader);
+}
+
+void AUDIO::ReportMissing()
+{
+    NAME_READER reader;
+    if (s_state.rooms)
+        readFile(reader);
 }
 
 void AUDIO::LevelClose()

@@ -311,6 +311,8 @@ void PORTAL::RunCommand(INIFILE_LINE_DATA* line)
     if (STRING_isSame(line->GetKeyword(), "dump"))
         return dumpPortals();
     PORTAL* const portal = FindByName(line->GetKeyword());
+    if (!portal && !GAMECONSOLE_isUsageWanted(line))
+        line->Report("there is no such portal");
     if (!portal || line->GetCount() == 0)
         return;
     line->Shift(1);

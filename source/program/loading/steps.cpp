@@ -91,6 +91,7 @@ constexpr void (*OPEN_STEPS[])() = {
     FE::LevelOpen,
     [] { LEVEL::GetIni()->ReadSections(); },
     LEVELFILES::LevelOpen,
+    AUDIO::ReportMissing,
     FURNITURE::ReportMissing,
     ANIM_FURN_ReportMissing,
     WAYPOINT_SPLINE::LevelOpen,

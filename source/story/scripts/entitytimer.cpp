@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cstddef>
+#include <utility>
 #include <vector>
 
 #include "base/debug/debug.h"
@@ -33,7 +34,7 @@ public:
     {
         m_timer = nullptr;
         if (line->HasValues(1))
-            m_timer = &s_timers->emplace_back(MakeName(line->GetArg(0)));
+            m_timer = &s_timers->emplace_back(line->GetArg(0));
     }
     void OnLine(INIFILE_LINE_DATA* line) override;
 
@@ -150,6 +151,13 @@ bool ENTITYTIMER::IsWaitOver(NPC* npc) const
     return false;
 }
 
+void ENTITYTIMER::ReportLoss()
+{
+    const bool needsPerson = m_wait != WAIT::NONE && m_wait != WAIT::SOUND_END;
+    if (needsPerson && !std::exchange(m_isLossTold, true))
+        DEBUG_printf("TIMER %s waits for somebody who is not there, or no longer\n", m_title.c_str());
+}
+
 void ENTITYTIMER::Update(float seconds)
 {
     if (!m_isEnabled || m_isFinished)
@@ -157,6 +165,8 @@ void ENTITYTIMER::Update(float seconds)
     NPC* const npc = m_npc ? NPC::Find(m_npc) : nullptr;
     if (!m_isCounting) {
         m_isCounting = IsWaitOver(npc);
+        if (!npc)
+            ReportLoss();
         return;
     }
     m_period -= seconds;

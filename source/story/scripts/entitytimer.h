@@ -6,6 +6,8 @@
 ///     activate = audio_end              ; when it begins to count
 ///     outcome  = portal passage open
 #pragma once
+#include <string>
+
 #include "audio/sound.h"
 #include "base/containers/hashname.h"
 #include "npcs/ai/state.h"
@@ -25,7 +27,7 @@ public:
     static ENTITYTIMER* Find(HASHNAME madeName);  ///< Null: there is none.
     static ENTITYTIMER* FindByName(const char* name) { return Find(MakeName(name)); }
 
-    explicit ENTITYTIMER(HASHNAME madeName) : m_name(madeName) {}
+    explicit ENTITYTIMER(const char* name) : m_title(name), m_name(MakeName(name)) {}
     void Start(bool on);  ///< The timer counts at once, or never.
     void SetEnabled(bool on);
     void WaitForSound(uint32_t voice);
@@ -34,9 +36,11 @@ private:
     class READER;
     void Update(float seconds);
     bool IsWaitOver(NPC* npc) const;
+    void ReportLoss();
 
+    std::string m_title;
     HASHNAME m_name, m_npc;
-    bool m_isEnabled = false, m_isCounting = false, m_isFinished = false;
+    bool m_isEnabled = false, m_isCounting = false, m_isFinished = false, m_isLossTold = false;
     float m_period = -1;
     WAIT m_wait = WAIT::NONE;
     AI_STATE_ID m_state = AI_STATE_ID::ANIM;

@@ -1,5 +1,6 @@
 #include "scripts/monstergen.h"
 
+#include <algorithm>
 #include <cstddef>
 #include <cstdio>
 #include <utility>
@@ -83,6 +84,12 @@ MONSTERGEN::MONSTERGEN(ENTITY_MANAGER& manager, const MONSTERGEN_LINES& lines)
     std::snprintf(group, sizeof group, "MG%08x", m_number);
     m_group = group;
     SetCell(CELL::FindByPosition(m_position));
+    if (!cell || m_templates.count == 0)
+        DEBUG_printf("MONSTERGEN %s %s: nobody comes from it\n", GetName(), cell ? "names no npc" : "is outside all rooms");
+    constexpr int32_t MOST = 255;  // whom memory holds, and names with two digits
+    if (m_countPerWave > MOST)
+        DEBUG_printf("MONSTERGEN %s: at most %d come at once\n", GetName(), MOST);
+    m_countPerWave = std::min(m_countPerWave, MOST);
     constexpr int SWAPS = 16;
     for (int i = 0; lines.isRandom && m_templates.count > 1 && i < SWAPS; ++i) {
         HASHNAME& first = m_templates.list[RAND_getInt() % m_templates.count];

@@ -30,8 +30,10 @@ static void readEffect(std::vector<WarBubbleEffect>& effects, const INIFILE_LINE
     if (effects.size() == WarBubbleSettings::MAXIMUM)
         return line.Report("too many effects");
     WarBubbleEffect effect = {line.GetFloat(0), PARTICLESYS::GetEffectReference(line.GetArg(1), line.GetInt(3)), {}};
-    if (count == 6)
-        effect.sound.Set(line.GetArg(4), line.GetArg(5));
+    if (!effect.effect)
+        line.Report("there is no such effect");
+    if (count == 6 && !effect.sound.Set(line.GetArg(4), line.GetArg(5)))
+        line.Report("there is no such sound");
     effects.push_back(effect);
 }
 

@@ -194,7 +194,7 @@ int32_t findByLight(HASHNAME light)
 void runCommand(INIFILE_LINE_DATA* line)
 {
     if (GAMECONSOLE_isUsageWanted(line)) {
-        CONSOLE_printf("projector NAME [enable 0/1] [fade PERIOD 0 OFFSET SCALE] [transform CHANNEL ...]");
+        CONSOLE_printf("projector NAME [enable 0/1] [fade PERIOD 0 OFFSET SCALE] [transform CHANNEL ...]\n");
         return;
     }
     if (!s_projectors)

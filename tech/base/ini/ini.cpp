@@ -145,9 +145,12 @@ double INIFILE_LINE_DATA::GetNumber(uint32_t item, const char* type) const
 
 int32_t INIFILE_LINE_DATA::GetInt(uint32_t item) const
 {
-    // Colours and masks use all 32 bits, so larger numbers keep their low ones.
+    // Colours and masks use all 32 bits.
     const double number = GetNumber(item, "int");
-    return number > -0x1p63 && number < 0x1p63 ? static_cast<int32_t>(static_cast<int64_t>(number)) : 0;
+    if (number >= -0x1p31 && number < 0x1p32)
+        return static_cast<int32_t>(static_cast<int64_t>(number));
+    Report((std::string(GetString(item)) + " is too large a number").c_str());
+    return 0;
 }
 
 float INIFILE_LINE_DATA::GetFloat(uint32_t item) const

@@ -73,12 +73,10 @@ void VQ_BUCKETS::CheckLimits()
 {
     constexpr uint32_t _VQ_CONTEXT_STD_DEPTH_NUM = 256;
     const size_t bytes = m_buckets.size() * sizeof(VQ_BUCKET) + m_found.size() * sizeof(VQ_BUCKET_ITEM);
-    if (!m_isBudgetTold && bytes >= m_budget.bytes)
-        m_isBudgetTold = !DEBUG_expect(false, m_budget.expression, "%s", m_budget.message);
-    for (const VQ_BUCKET& bucket : m_buckets) {
-        if (!m_isDepthTold && bucket.isDepthSorted && bucket.items.size() >= _VQ_CONTEXT_STD_DEPTH_NUM)
-            m_isDepthTold = !DEBUG_expect(false, "bufferID < _VQ_CONTEXT_STD_DEPTH_NUM", "_VQ_CONTEXT_STD_depthSort()");
-    }
+    DEBUG_expect(bytes < m_budget.bytes, m_budget.expression, "%s", m_budget.message);
+    for (const VQ_BUCKET& bucket : m_buckets)
+        DEBUG_expect(!bucket.isDepthSorted || bucket.items.size() < _VQ_CONTEXT_STD_DEPTH_NUM,
+                     "bufferID < _VQ_CONTEXT_STD_DEPTH_NUM", "_VQ_CONTEXT_STD_depthSort()");
 }
 
 /// Gives each bucket its items side by side; those that were met last come first.

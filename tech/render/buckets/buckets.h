@@ -25,7 +25,7 @@ struct VQ_BUCKET {
     float depth;
 };
 
-/// How many bytes the buckets of a camera should need, and the report when they first need more.
+/// How many bytes the buckets of a camera should need, and the report when they need more.
 struct VQ_BUCKET_BUDGET {
     size_t bytes;
     const char *expression, *message;
@@ -44,7 +44,6 @@ private:
     void CheckLimits();
 
     VQ_BUCKET_BUDGET m_budget;
-    bool m_isBudgetTold = false, m_isDepthTold = false;
     std::vector<VQ_BUCKET> m_buckets;
     std::vector<VQ_BUCKET_ITEM> m_found, m_items;
 };

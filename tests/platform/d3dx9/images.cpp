@@ -42,6 +42,7 @@ TEST(Images, EveryKindOfFile)
         {"packed", join({makeTgaHeader(10, 32, 0x28), {0}, r, opaque, {0x83}, t, {0}, b, opaque}), {R, T, T, T, T, B}},
         {"grey", join({makeTgaHeader(3, 8, 0x20), {0, 255, 0, 255, 0, 255}}), {K, W, K, W, K, W}},
         {"palette", join({makeTgaHeader(1, 8, 0x20, 2), r, g, {0, 1, 0, 1, 1, 0}}), {R, G, R, G, G, R}},
+        {"unused palette", join({makeTgaHeader(2, 24, 0x20, 1), w, r, g, b, w, k, b}), {R, G, B, W, K, B}},
         {"16 bits",
          join({makeTgaHeader(2, 16, 0x20), {0, 0x7C, 0xE0, 3, 31, 0, 0xFF, 0x7F, 0, 0, 31, 0x80}}),
          {R, G, B, W, K, B}},

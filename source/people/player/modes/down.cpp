@@ -86,6 +86,7 @@ void PLAYER::UpdateDown(float seconds)
     UpdateVelocity(seconds);
     UpdateFloor(seconds);
     UpdateDoors(seconds);
+    UpdateSpineAim(0);
     UpdateFigure();
     m_down.secondsLeft -= seconds;
     if (m_down.secondsLeft > 0 || std::exchange(m_down.hasAskedForRestart, true))

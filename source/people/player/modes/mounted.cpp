@@ -118,6 +118,7 @@ void PLAYER::DismountGun()
     m_eye.LookFromHim();
     if (CAMERA* camera = CAMERAS::GetPlayerCamera()) {
         camera->ResetFov();
+        camera->LeaveHisPlace();
         camera->source.springsUsed = camera->destination.springsUsed = ALL_SPRINGS;
     }
     StowWeapons();

@@ -8,11 +8,9 @@
 
 // ---- Claims ---------------------------------------------------------------------------------------------------------
 
-/// The first one keeps his mode, but he comes back neither to his cover nor into a vehicle or to a gun.
-uint32_t PLAYER_CLAIMS::Add(PLAYER_MODE mode)
+uint32_t PLAYER_CLAIMS::Add()
 {
-    if (m_count++ == 0)
-        m_wasScripted = mode == PLAYER_MODE::SCRIPTED;
+    ++m_count;
     return m_number;
 }
 
@@ -21,14 +19,15 @@ bool PLAYER_CLAIMS::Remove(uint32_t claim)
     return claim == m_number && m_count > 0 && --m_count == 0;
 }
 
+/// He comes back neither to his cover nor into a vehicle or to a gun.
 PLAYER_MODE PLAYER_CLAIMS::GetModeBehind() const
 {
-    return m_isHeld || m_wasScripted ? PLAYER_MODE::SCRIPTED : PLAYER_MODE::STANDARD;
+    return m_isHeld ? PLAYER_MODE::SCRIPTED : PLAYER_MODE::STANDARD;
 }
 
 uint32_t PLAYER::ClaimScript()
 {
-    const uint32_t claim = m_claims.Add(m_mode);
+    const uint32_t claim = m_claims.Add();
     if (m_mode != PLAYER_MODE::DOWN)
         SetMode(PLAYER_MODE::SCRIPTED);
     return claim;
@@ -38,7 +37,8 @@ void PLAYER::ReleaseScript(uint32_t claim)
 {
     if (!m_claims.Remove(claim) || m_mode == PLAYER_MODE::DOWN)
         return;
-    ClearScript();
+    if (m_script.action != PLAYER_SCRIPT::FREE_WALK)  // nobody had claimed him for that
+        ClearScript();
     SetMode(m_claims.GetModeBehind());
 }
 
@@ -173,6 +173,7 @@ void PLAYER::UpdateScripted(float seconds)
     case PLAYER_SCRIPT::NONE: break;
     }
     UpdateReadyPose();
+    UpdateSpineAim(IsHeldUp() ? m_aim.pitch : 0);
     UpdateFigure();
     if (m_isCollisionEnabled)
         UpdateFloor(seconds);

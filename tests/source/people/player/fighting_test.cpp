@@ -1,3 +1,4 @@
+#include "animation/clips.h"
 #include "base/maths/angles.h"
 #include "furniture/furniture.h"
 #include "npcs/npc.h"
@@ -247,6 +248,32 @@ TEST_F(FightingTest, AimsUpwardsWithArmOrTrunk)
     }
 }
 
+/// A film begins while he aims upwards, and takes his gun away.
+TEST_F(FightingTest, HisArmSinksInAFilm)
+{
+    const auto getHand = [] {
+        const ANIM& figure = *GetPlayer().GetAnimation();
+        return figure.GetBoneWorldPosition(ANIM_BONE_SKEL_RIGHT_HAND) - figure.GetBoneWorldPosition(ANIM_BONE_SKEL_RIGHT_ARM);
+    };
+    const auto stand = [this] {
+        GetPlayer().HoldForScript();
+        GetPlayer().StowWeapons();
+        GetPlayer().ScriptPlayAnim(CLIP::STAND);
+        Step(1);
+    };
+    stand();
+    const VEC3 hanging = getHand();
+    GetPlayer().ResumeControl();
+    Tap(WEAPON_1);
+    Step(0.5f);
+    Tap(ZOOM);
+    LookAt({2, 12, 8});
+    Step(0.5f);
+    stand();
+    const VEC3 way = getHand() - hanging;
+    EXPECT_LT(VEC3_length(&way), 0.1f);
+}
+
 /// The gun comes up again, and the next press ends the zoom.
 TEST_F(FightingTest, StaysZoomedWhileHeLoads)
 {
@@ -274,6 +301,11 @@ TEST_F(FightingTest, StaysZoomedWhileHeLoads)
     Step(0.5f);
     EXPECT_EQ(getView(), wide);
     EXPECT_FALSE(isUp());
+
+    GetGun().zoom = {};  // the armoury has no line for it
+    Tap(ZOOM);
+    Step(0.5f);
+    EXPECT_NEAR(getView(), wide, 0.001f);
 }
 
 TEST_F(FightingTest, ThrowsWhenHisArmsAreFreeAndKeepsOneGun)

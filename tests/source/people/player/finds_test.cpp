@@ -144,16 +144,18 @@ TEST_F(FindsTest, MansAGunAndLeavesIt)
         EXPECT_NEAR(std::abs(std::remainder(getView() - start, 2 * MATH_PI)), 0.34f, 0.03f) << "by keys, at any frame rate";
     }
     frameTime = 1 / 60.0f;
-    const float before = getView(), &depth = CAMERAS::GetPlayerCamera()->GetOrbit().polar;
-    MoveMouse(20000, -20000);
-    StepFrame();
+    const float before = getView();
+    MoveMouse(20000, 20000);
+    Step(0.5f);
     EXPECT_LE(std::abs(std::remainder(getView() - before, 2 * MATH_PI)), MATH_PI / 2 + 0.01f);
-    const float depthBefore = depth;
+    const auto getDirection = [] { return MTX_getRow(CAMERAS::GetPlayerCamera()->GetMatrix(), 2); };
+    const VEC3 direction = getDirection();
     Tap(ACTION);
+    Step(1);
     EXPECT_EQ(GetPlayer().GetMode(), PLAYER_MODE::STANDARD);
     EXPECT_EQ(GetWeapon(), "Beretta"_name);
     EXPECT_FALSE(GetArsenal().FindWeapon("M60"_name));
-    EXPECT_NEAR(depth, depthBefore, 0.01f) << "he looks where he looked";
+    EXPECT_GT(dot(getDirection(), direction), std::cos(3 * TO_RADIANS)) << "he looks where he looked";
 }
 
 }  // namespace

@@ -172,6 +172,9 @@ TEST_F(LifeTest, StandsUntilTheUserHasHimAgain)
     EXPECT_FALSE(walks());
     player.DisableCombat();
     EXPECT_TRUE(walks());
+    recent.Claim();
+    recent.Release();
+    EXPECT_TRUE(walks()) << "a script that had no turn changes nothing";
     player.HoldForScript();
     EXPECT_FALSE(walks()) << "nor does he walk on";
     player.ResumeControl();

@@ -183,6 +183,31 @@ TEST_F(CarTest, HelicopterFliesToAndFroNoseFirst)
     EXPECT_GE(turns, 2);
 }
 
+TEST_F(CarTest, HelicopterFliesBackFromTheEndOfItsRoute)
+{
+    m_helicopter.SetSplineByName("air"_name, CAR_END::STOP);
+    ASSERT_TRUE(StepUntil(20, [&] { return m_helicopter.HasArrived(); }));
+    m_helicopter.SetSplineByName("air"_name, CAR_END::TURN_BACK);
+    EXPECT_TRUE(StepUntil(10, [&] { return m_helicopter.GetPosition().x < 10; }));
+}
+
+TEST_F(CarTest, HelicopterNeverTurnsAtOnce)
+{
+    AddEntities("[waypoint up1]\ngroup = up\norder = 1\npos = 5.1 -18.3 4\nvelocity = 30\n"
+                "[waypoint up2]\ngroup = up\norder = 2\npos = 5.1 -18.3 10\nvelocity = 30\n");
+    m_helicopter.SetSplineByName("up"_name, CAR_END::TURN_BACK);
+    VEC3 before, heading;
+    m_helicopter.GetHeading(&before);
+    for (int frame = 0; frame < 1200; ++frame) {
+        if (frame % 150 == 0)  // time and again as it turns back, with its target on any side
+            m_helicopter.SetTarget(frame % 300 == 0 ? MAIN_getPlayer() : nullptr, CAR_SIDE::LEFT, 99);
+        StepFrame();
+        m_helicopter.GetHeading(&heading);
+        EXPECT_GT(dot(before, heading), 0.99f) << frame;
+        before = heading;
+    }
+}
+
 TEST_F(CarTest, HelicopterFliesOnWhileItIsHidden)
 {
     m_helicopter.SetSplineByName("air"_name, CAR_END::STOP);
@@ -255,6 +280,10 @@ TEST_F(CarTest, DriverWaitsWhereThereIsNoSuchSpline)
     Step(5);
     EXPECT_TRUE(driver.movement.isAttached);
     EXPECT_FALSE(m_van.HasArrived());
+    m_van.SetSplineByName("lane"_name, CAR_END::STOP);
+    Step(0.2f);
+    m_van.SetSplineByName("misspelt"_name, CAR_END::STOP);
+    EXPECT_EQ(m_van.GetTravel().y, 0) << "nobody who touches it is run over";
     EXPECT_THAT(log(), testing::HasSubstr("there is no such spline for 'van'"));
 }
 

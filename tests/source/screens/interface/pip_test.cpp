@@ -1,4 +1,5 @@
 // Pictures in picture, in the sample game's first level.
+#include "cameras/camera.h"
 #include "cameras/viewport.h"
 #include "interface/layout.h"
 #include "interface/screens.h"
@@ -64,6 +65,31 @@ TEST_F(PipTest, OpensAWindowRunsItsCommandsAndCloses)
     EXPECT_EQ(s_finished, 7);
     EXPECT_FALSE(FindWindow());
     EXPECT_FALSE(MAIN_isPauseLocked());
+}
+
+/// Both show the same camera.
+TEST_F(PipTest, LeavesTheViewOfACutSceneAlone)
+{
+    VIEWPORT& view = *VIEWPORT_find("player1"_name);
+    auto* const gate = static_cast<CAMERA*>(CAMERAS::GetManager().FindEntity("gate"));
+    view.SetCamera(gate);
+    view.SetCamera(CAMERAS::GetPlayerCamera());  // the scene is over
+    UIManager::PlayPIP(m_layout);
+    Run(0.3f);
+    EXPECT_TRUE(FindWindow());
+    EXPECT_EQ(view.GetRect().width, 1);
+    view.SetCamera(gate);  // another one begins
+    Run(1.5f);
+    EXPECT_FALSE(FindWindow());
+    EXPECT_EQ(view.GetCamera(), gate);
+    EXPECT_TRUE(gate->IsActive());
+    expectAssert("Camera already has a viewport attached");
+    UIManager::PlayPIP(m_layout);
+    Run(0.3f);
+    EXPECT_FALSE(FindWindow());
+    EXPECT_EQ(view.GetRect().width, 1);
+    UIManager::StopPIP();
+    view.SetCamera(CAMERAS::GetPlayerCamera());
 }
 
 TEST_F(PipTest, AWindowMayBeHiddenUntilItsFirstKey)

@@ -72,7 +72,8 @@ protected:
         "[timer comes]\nentity = man\nactivate = npc_spawn\nenable = on\nperiod = 0.5\noutcome = trigger b enter\n"
         "[timer goes_mad]\nentity = man\nactivate = npc_state_change\nstate = state_mental\nenable = on\nperiod = 0.5\n"
         "outcome = trigger c enter\n"
-        "[timer waits]\nperiod = 0.5\noutcome = trigger d enter\n";
+        "[timer waits]\nperiod = 0.5\noutcome = trigger d enter\n"
+        "[timer lost]\nentity = mna\nactivate = npc_spawn\nenable = on\nperiod = 1\n";
 };
 
 }  // namespace
@@ -133,6 +134,7 @@ TEST_F(StoryPartsTest, TimersWaitForTheirPeople)
 {
     NPC& man = Make("man", "pos = 4 6 0\nvisible = off\n");
     Step(0.8f);
+    EXPECT_THAT(log(), testing::HasSubstr("TIMER lost waits for somebody who is not there"));
     EXPECT_FALSE(HasFired("a"));
     Step(0.4f);
     EXPECT_TRUE(HasFired("a"));
@@ -156,7 +158,10 @@ TEST_F(StoryPartsTest, PeopleComeInWaves)
 {
     Make("pattern", "pos = 4 6 0\nvisible = off\n");
     AddEntities("[monster_generator gate]\npos = 0, 8, 1\nnpc = pattern, patern\nnum_spawns = 2\nnum_per_spawn = 3\n"
-                "spawn_delay = 1\nactive = on\n");
+                "spawn_delay = 1\nactive = on\n"
+                "[monster_generator army]\npos = 0, 8, 1\nnum_per_spawn = 1000000\n");
+    EXPECT_THAT(log(), testing::HasSubstr("MONSTERGEN army names no npc"));
+    EXPECT_THAT(log(), testing::HasSubstr("at most 255 come at once"));
     const MONSTERGEN& generator = *MONSTERGEN::Find("gate"_name);
     const auto count = [&] { return generator.GetGroup() ? generator.GetGroup()->GetMemberCount() : 0; };
     for (int wave = 0; wave < 2; ++wave) {

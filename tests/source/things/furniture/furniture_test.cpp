@@ -164,21 +164,20 @@ TEST_F(FurnitureTest, FallsComesToRestAndSleeps)
     EXPECT_NEAR(VEC3_length(&up), 0.5f, 0.001f);
 }
 
-TEST_F(FurnitureTest, MoreThanTheSolverCanHoldStayOnTheFloor)
+TEST_F(FurnitureTest, HeapOfAllThatMayMoveStands)
 {
-    constexpr int COUNT = 220;
-    const auto getName = [](int i) { return "pile" + std::to_string(i); };
+    constexpr int COUNT = LOOSE_OBJECT::MAX_ACTIVE - 4, WIDTH = 6;
+    std::vector<FURNITURE*> heap;
     for (int i = 0; i < COUNT; ++i) {
-        const float x = -3.2f + 0.65f * static_cast<float>(i % 14), y = 1 + 0.65f * static_cast<float>(i / 14);
-        Put(getName(i).c_str(), "crate", {x, y, 0.02f}).Activate();
+        const int column = i % (WIDTH * WIDTH), layer = i / (WIDTH * WIDTH);
+        const VEC3 place = VEC3{float(column % WIDTH), float(column / WIDTH), float(layer)} * 0.6f;
+        heap.push_back(&Put(("heap" + std::to_string(i)).c_str(), "crate", place + VEC3{-2, 2, 0.02f}));
     }
-    Step(2);
-    int onFloor = 0;
-    for (int i = 0; i < COUNT; ++i) {
-        const FURNITURE* const crate = FURNITURE::Find(HASHNAME(getName(i).c_str()));
-        onFloor += crate && crate->GetPosition().z > -0.1f;
-    }
-    EXPECT_EQ(onFloor, COUNT);
+    for (FURNITURE* crate : heap)
+        crate->Activate();
+    EXPECT_TRUE(StepUntil(5, [] { return LOOSE_OBJECT::GetActiveCount() == 0; }));
+    for (int i = 0; i < COUNT; ++i)
+        EXPECT_NEAR(heap[i]->GetPosition().z, 0.6f * float(i / (WIDTH * WIDTH)), 0.2f) << i;
 }
 
 TEST_F(FurnitureTest, SleepsOnWhatIsFastened)

@@ -122,6 +122,7 @@ TEST_F(IniTest, ReadsNumbersAndWords)
         {"1e3", 1000, 1000, false}, {"0x10", 0, 0, false},      {"4294967295", -1, 4294967295.f, false},
         {"1e30", 0, 1e30f, false},  {"-nan", 0, 0, false},      {"inf", 0, 0, false},
         {"1", 1, 1, true},          {"YES", 0, 0, true},        {"off", 0, 0, false},
+        {"4294967296", 0, 4294967296.f, false},
     };
     INIFILE_LINE_DATA line;
     for (const auto& [item, integer, number, word] : cases) {
@@ -131,6 +132,7 @@ TEST_F(IniTest, ReadsNumbersAndWords)
         EXPECT_EQ(line.GetFloat(0), number) << item;
         EXPECT_EQ(line.GetBool(0), word) << item;
     }
+    EXPECT_THAT(log(), testing::HasSubstr("4294967296 is too large a number"));
 }
 
 struct RECORD {

@@ -77,14 +77,14 @@ TEST_F(BucketsTest, DrawsOpaqueMaterialsByPriorityAndBlendedOnesFromFarToNear)
     EXPECT_EQ(Gather(), "wood 20; stone 10 70; smoke 40; glass 30 60 90; ");
 }
 
-TEST_F(BucketsTest, DrawsAllBeyondItsLimitsAndTellsOnce)
+TEST_F(BucketsTest, DrawsAllBeyondItsLimits)
 {
     VQ_MATERIAL& glass = AddMaterial("glass", 1, VQ_MATERIAL_DEPTH_SORTED);
     for (int i = 0; i < 258; ++i)
         AddBatch(glass, static_cast<float>(i));
-    expectAssert("_VQ_CONTEXT_STD_depthSort()");
+    expectAssert("_VQ_CONTEXT_STD_depthSort()", 2);
     EXPECT_THAT(Gather(), testing::StartsWith("glass 257 256 255"));
-    EXPECT_THAT(Gather(), testing::EndsWith(" 2 1 0; ")) << "without another word";
+    EXPECT_THAT(Gather(), testing::EndsWith(" 2 1 0; "));
 
     for (int i = 0; i < 400; ++i)
         AddBatch(glass, 0);

@@ -20,3 +20,18 @@ TEST_F(DamagedShaderTest, ProgramsWithoutEnd)
     for (size_t size = 1; size < code.size(); ++size)
         EXPECT_TRUE(isRefused(code.substr(0, size))) << size;
 }
+
+/// Whatever a word says, nothing is read behind the end.
+TEST_F(DamagedShaderTest, ProgramsWithAWrongWord)
+{
+    const std::string code = assemble("vs_2_0\ndefi i0, 2, 6, 1, 0\ndefb b0, 1\ndcl_position v0\nloop aL, i0\n"
+                                      "add r0, r0, c[aL + 1]\nendloop\nif b0\nm4x4 oPos, v0, c36\nendif");
+    expectAssert("Failed to create D3D Vertex Shader", ANY_NUMBER);
+    for (size_t place = sizeof(DWORD); place < code.size(); place += sizeof(DWORD)) {
+        for (const DWORD word : {0x0u, 0x1Eu, 0x51u, 0x7FFFFFFEu, 0x80000000u, 0xFFFFFFFFu}) {
+            std::string damaged = code;
+            std::memcpy(&damaged[place], &word, sizeof word);
+            VQ_DB_deleteVertexShader(VQ_DB_getVertexShader(writeFile("word.vso", damaged), PLAIN));
+        }
+    }
+}

@@ -74,7 +74,7 @@ void AI_STATE_PATROL::Enter(const AI_STATE_CONFIG& config)
     m_isFinished = m_isTurning = m_isMoving = m_isWalkingThere = false;
     m_barred = 0;
     if (!m_route) {
-        ReportMissing("route");
+        ReportMissing("route: it needs two waypoints");
         m_npc.StopWalking();
     }
     if (!words)
