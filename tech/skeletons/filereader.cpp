@@ -195,6 +195,7 @@ private:
     bool ReadBones()
     {
         constexpr uint32_t EVENTS = 24;
+        constexpr float ONE_FRAME = 1;  // of a pose, which may end at 0
         const CHUNK record = FindChunk("ANIM"), parents = FindChunk("PRN2"), maps = FindChunk("BMAP");
         ByteReader reader = Open(record);
         const auto boneCount = reader.read<int32_t>();
@@ -202,7 +203,7 @@ private:
         reader.seek(EVENTS);
         m_recordEvents = reader.read<anm_KEYS>();
         if (!Require(reader.ok() && parents.offset, "It has no bones") ||
-            !SetSize(boneCount, MOST_FILE_BONES, length) ||
+            !SetSize(boneCount, MOST_FILE_BONES, length == 0 ? ONE_FRAME : length) ||
             !Require(Open(parents).readArray(m_parents, boneCount), "It is cut off"))
             return false;
         if (maps.offset)

@@ -3,6 +3,7 @@
 
 using testing::ContainsRegex;
 using testing::HasSubstr;
+using testing::Not;
 
 namespace {
 
@@ -31,6 +32,16 @@ TEST_F(ProgramTest, OpensALevelBehindALoadingScreen)
     EXPECT_FALSE(findDifference(getPicture("early"), getPicture("late")).IsEmpty()) << "it keeps moving";
     EXPECT_TRUE(showsSame(getPicture("level"), "../../tests/program/yard.png"));
     expectCleanLog();
+}
+
+TEST_F(ProgramTest, EveryEventOfFilmsAndWordOfScriptsHasItsTurn)
+{
+    fs::create_directory_symlink(fs::absolute("audio"), m_folder / "audio");
+    for (const std::string level : {"places/films", "places/films/scripts"}) {
+        EXPECT_EQ(run("60 blind\n1480 key f12 tap", "level " + level + " windowed yes width 64 height 48"), 0);
+        expectCleanLog();
+        EXPECT_THAT(log(), Not(ContainsRegex("(rounds|timers|objectives|entities).ini \\([0-9]+\\)|not there"))) << level;
+    }
 }
 
 TEST_F(ProgramTest, EndsAfterLoadingWhenItWasToldToMeanwhile)

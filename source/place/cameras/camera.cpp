@@ -259,8 +259,19 @@ void CAMERA::UpdateCells()
         m_targetCell = m_cell;
     else
         update(m_targetCell, m_destinationPoint);
+    if (this != CAMERAS::GetPlayerCamera())
+        ReportPlace();
     if (VQ_Camera* camera = GetRenderCamera())
         VQ_CAMERA_update(camera);
+}
+
+/// From there one sees the sky, and no room.
+void CAMERA::ReportPlace()
+{
+    if (m_cell && m_cell->flags & CELL_PRESENT)
+        return;
+    if (!std::exchange(m_isPlaceTold, true))
+        DEBUG_printf("Camera %s stands %s\n", GetName(), m_cell ? "in a room that is not loaded" : "outside all rooms");
 }
 
 void CAMERA::LookFromTo(const VEC3& from, const VEC3& to)

@@ -94,6 +94,7 @@ private:
     void KeepClear(float seconds);
     void LowerPulledView();
     void UpdateShake(float seconds);
+    void ReportPlace();
 
     CAMERA_SETTINGS m_settings;
     MTX m_view;
@@ -102,7 +103,7 @@ private:
     SPECIAL_CAMERA m_special;
     VIEWPORT* m_viewport = nullptr;
     CELL *m_cell = nullptr, *m_targetCell = nullptr;
-    bool m_isActive = false, m_isDistanceTold = false, m_isLossTold = false;
+    bool m_isActive = false, m_isDistanceTold = false, m_isLossTold = false, m_isPlaceTold = false;
     const bool m_isPersistent;
     struct { float amount, elapsed, duration; } m_shake = {};  ///< Duration 0: none.
     struct { VEC3 point; bool hasStarted; } m_sniper = {};

@@ -71,7 +71,7 @@ public:
     virtual void Update(int32_t index);  ///< Goes on along its track.
     virtual void Draw() {}
     virtual void Rewind();                           ///< Its track begins now.
-    bool AddKey(const UI_DESCRIPTION& description);  ///< False: it has no track.
+    virtual bool AddKey(const UI_DESCRIPTION& description);  ///< False: it has no track.
 
     void Show(bool on) { flags = on ? flags & ~UI_HIDDEN : flags | UI_HIDDEN; }
     bool IsShown() const { return !(flags & (UI_HIDDEN | UI_FOR_OTHERS)); }

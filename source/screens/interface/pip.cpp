@@ -38,6 +38,13 @@ CAMERA* findCamera(HASHNAME name)
     return cameras ? static_cast<CAMERA*>(cameras->FindEntityByHash(name)) : nullptr;
 }
 
+/// White, which layouts have where they say nothing, means none.
+UI_COLOUR getCover(const UI_COLOUR& colour)
+{
+    constexpr D3DCOLOR OPAQUE_WHITE = 0xFFFFFFFF;
+    return VQ_packColour(colour.r, colour.g, colour.b, colour.a) == OPAQUE_WHITE ? UI_COLOUR{} : colour;
+}
+
 /// The render library cannot squash a picture.
 uint32_t getViewportType(uint32_t mode)
 {
@@ -55,6 +62,14 @@ UI_PIP::UI_PIP(UI_LAYFILE& layout, const UI_DESCRIPTION& description)
       m_viewportMode(getViewportType(description.viewportMode))
 {
     zoom = 0;
+    colour = getCover(colour);
+}
+
+bool UI_PIP::AddKey(const UI_DESCRIPTION& description)
+{
+    UI_DESCRIPTION key = description;
+    key.pose.colour = getCover(key.pose.colour);
+    return UI_OBJECT::AddKey(key);
 }
 
 UI_PIP::~UI_PIP()
@@ -167,9 +182,8 @@ void UI_PIP::PlaceViewport()
 
 void UI_PIP::Draw()
 {
-    constexpr D3DCOLOR OPAQUE_WHITE = 0xFFFFFFFF;
     const D3DCOLOR packed = GetColour();
-    if (packed != 0 && packed != OPAQUE_WHITE)
+    if (packed != 0)
         UI_drawRectangle({x, y, x + static_cast<float>(width), y + static_cast<float>(height)}, packed,
                          UI_PRIORITY - 1);
 }

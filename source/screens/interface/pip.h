@@ -15,7 +15,8 @@ public:
     ~UI_PIP() override;
     void Update(int32_t index) override;
     void Rewind() override;  ///< Also looks for its camera anew.
-    void Draw() override;  ///< A colour over the window.
+    void Draw() override;    ///< A colour over the window.
+    bool AddKey(const UI_DESCRIPTION& description) override;
 
 private:
     bool OpenViewport();

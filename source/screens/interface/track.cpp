@@ -47,7 +47,6 @@ UI_KEY_TRACK::UI_KEY_TRACK(const UI_DESCRIPTION& description)
 {
     m_keys.push_back(makeKey(description));
     m_keys.front().pose.colour = {};
-    m_keys.front().pose.zoom = 0;
 }
 
 void UI_KEY_TRACK::AddKey(const UI_DESCRIPTION& description)

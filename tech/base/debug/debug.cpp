@@ -86,7 +86,9 @@ bool isToldAlready(const char* expression)
     const uint32_t frame = SYS_getFrameCount();
     const std::scoped_lock lock(s_outputLock);
     auto told = std::ranges::find(s_told, message, &TOLD::message);
-    const bool isAgain = told != std::end(s_told) && told->tellingFrame != frame && frame - told->lastFrame <= SECOND;
+    // Many lines of a file may have the same mistake. What the game runs into comes at once for all things in view.
+    const auto isNew = [&] { return t_reading.file ? told->tellingFrame == frame : frame == 0; };
+    const bool isAgain = told != std::end(s_told) && frame - told->lastFrame <= SECOND && !isNew();
     if (told == std::end(s_told))
         told = std::ranges::min_element(s_told, {}, &TOLD::lastFrame);
     *told = {message, isAgain ? told->tellingFrame : frame, frame};

@@ -82,13 +82,9 @@ uint32_t findMethod(const FOUND_LIGHTS& lights)
 /// Leaves out point lights until there is a program for the rest.
 uint32_t chooseMethod(FOUND_LIGHTS* lights)
 {
-    static bool s_isReported = false;
     uint32_t method = findMethod(*lights);
-    if (method == LIGHT_METHOD_COUNT && !s_isReported) {
-        s_isReported = true;
-        DEBUG_expect(false, "_lightMethod < VQ_LIGHT_SETUP_MAX", "Error setting up lights, NumDirec = %u, NumPoint = %u\n",
-                     lights->directionalCount, lights->pointCount);
-    }
+    DEBUG_expect(method < LIGHT_METHOD_COUNT, "_lightMethod < VQ_LIGHT_SETUP_MAX",
+                 "Error setting up lights, NumDirec = %u, NumPoint = %u\n", lights->directionalCount, lights->pointCount);
     while (method == LIGHT_METHOD_COUNT) {
         lights->pointCount--;
         method = findMethod(*lights);

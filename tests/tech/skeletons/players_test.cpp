@@ -33,10 +33,13 @@ TEST_F(SkeletonTest, PlayersKeepTheirTime)
         const ANM_TIME_SCOPE one(FRAME);
         EXPECT_EQ(player.IsEnding(), isEnding) << start;
     }
-    const anm_FileController* still = Load(MakeWalk(1, 0, 0));
-    anm_Player player(still, skeleton);
-    player.SetTime(5);
-    EXPECT_EQ(player.GetTime(), 0);
+    BUILD_ANIMATION still = MakeWalk(1, 0, 0);
+    for (const float length : {1.0f, 0.0f}) {
+        still.length = length;
+        anm_Player player(Load(still), skeleton);
+        player.SetTime(5);
+        EXPECT_EQ(player.GetTime(), 0);
+    }
 }
 
 /// The small form has bones whose places the bind pose gives.

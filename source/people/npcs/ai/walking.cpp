@@ -15,11 +15,29 @@ float getFlatDistanceSq(const VEC3& a, const VEC3& b)
     return x * x + y * y;
 }
 
-/// The man may be past the first node already.
-void skipFirst(NAVPATH& path, const VEC3& position)
+/// For a man's shoulders, too.
+bool isWayFree(const NPC& npc, const NAVNODE& node)
 {
+    constexpr float HALF_WIDTH = 0.25f;
+    const VEC3 from = npc.GetPosition(), to = {node.position.x, node.position.y, from.z};
+    VEC3 side = {to.y - from.y, from.x - to.x, 0};
+    VEC3_normalise(&side, &side);
+    side *= HALF_WIDTH;
+    return !COLLIS_isWallBetween(from + side, to + side, npc.cell, SEEN_BY_ALL) &&
+           !COLLIS_isWallBetween(from - side, to - side, npc.cell, SEEN_BY_ALL);
+}
+
+/// The man may be at the first node, or past it, already.
+void skipFirst(NAVPATH& path, const NPC& npc)
+{
+    constexpr float THERE_SQ = 0.01f;
     const NAVNODE *first = path.GetNode(0), *second = path.GetNode(1);
-    if (second && getFlatDistanceSq(first->position, second->position) > getFlatDistanceSq(position, second->position))
+    if (!second)
+        return;
+    const VEC3 position = npc.GetPosition();
+    const bool isThere = getFlatDistanceSq(position, first->position) < THERE_SQ,
+               isPast = getFlatDistanceSq(first->position, second->position) > getFlatDistanceSq(position, second->position);
+    if (isThere || (isPast && isWayFree(npc, *second)))
         path.progress = 1;
 }
 
@@ -39,14 +57,14 @@ NAVNODE* claimTarget(NAVPATH& path)
 }
 
 /// Whether the goal's nearest node is another one than before; the way leads there then.
-bool adjust(NAVPATH& path, HASHNAME nodes, const VEC3& point, const VEC3& position)
+bool adjust(NAVPATH& path, HASHNAME nodes, const VEC3& point, const NPC& npc)
 {
     NAVNODE* const goal = NAVNODE::FindNearestFree(nodes, point);
     if (goal == path.goal)
         return false;
     path.FindPath(path.target, goal);
     path.goal = goal;
-    skipFirst(path, position);
+    skipFirst(path, npc);
     return true;
 }
 
@@ -57,8 +75,7 @@ NAVNODE* findStart(HASHNAME nodes, const NPC& npc)
     const VEC3 position = npc.GetPosition();
     NAVNODE *const nearest = NAVNODE::FindNearestFree(nodes, position), *node = nearest;
     for (int32_t i = 0; i < TRIES && node; ++i) {
-        const VEC3 there = {node->position.x, node->position.y, position.z};
-        if (!COLLIS_isWallBetween(position, there, npc.cell, SEEN_BY_ALL))
+        if (isWayFree(npc, *node))
             return node;
         node = NAVNODE::FindNearestFree(nodes, position, VEC3_distanceSq(&node->position, &position));
     }
@@ -98,7 +115,7 @@ bool AI::MoveTo(HASHNAME nodes, const VEC3& point, bool run)
         return true;
     releaseTarget(path);
     if (path.GetCount() > 0)
-        adjust(path, nodes, point, position);
+        adjust(path, nodes, point, m_npc);
     else if (!plan(path, nodes, point, m_npc))
         return true;
     if (path.GetCount() == 0)
@@ -125,12 +142,12 @@ bool AI::FollowTarget(HASHNAME nodes)
         path.Clear();
     bool isNew = false;
     if (path.GetCount() > 0) {
-        isNew = adjust(path, nodes, target.position, position);
+        isNew = adjust(path, nodes, target.position, m_npc);
     } else {
         if (distance < NEW_WAY_SQ || !plan(path, nodes, target.position, m_npc))
             return true;
         isNew = true;
-        skipFirst(path, position);
+        skipFirst(path, m_npc);
         m_npc.movement.isRunning = m_npc.prefersRunning && distance > RUN_SQ;
     }
     if (path.GetCount() == 0)
@@ -156,7 +173,7 @@ AI::WAY AI::GoToCover(HASHNAME nodes, NAVNODE& cover, bool run)
         path.FindPath(findStart(nodes, m_npc), &cover);
         if (path.GetCount() == 0)
             return NO_WAY;
-        skipFirst(path, position);
+        skipFirst(path, m_npc);
         m_npc.movement.isRunning = m_npc.prefersRunning && VEC3_distanceSq(&position, &cover.position) > RUN_SQ;
     }
     cover.ClaimCover();

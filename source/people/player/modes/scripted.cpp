@@ -5,6 +5,7 @@
 #include "player/claim.h"
 #include "player/player.h"
 #include "session/state.h"
+#include "world/cell.h"
 
 // ---- Claims ---------------------------------------------------------------------------------------------------------
 
@@ -252,6 +253,8 @@ void PLAYER::Thaw(const VEC3& place)
 
 void PLAYER::MoveToEntity(const NPC& npc)
 {
+    if (!CELL::FindByPosition(npc.GetPosition()))  // he was sent through a wall
+        return Thaw(m_fall.GetLastStand());
     Thaw(npc.GetPosition());
     m_ground.height = npc.floor.height;
     m_collider.CopyState(npc.collider);

@@ -194,6 +194,12 @@ TEST_F(LifeTest, GoesOnWithoutHisDouble)
     Step(0.1f);
     EXPECT_TRUE(PLAYER::IsControllable());
     EXPECT_NEAR(player.GetPosition().y, place.y, 0.1f);
+
+    NPC* const lost = NPC::CreatePlayerDouble(player);
+    player.Freeze();
+    player.GetAnimation()->SetPosition({0, 500, 0});
+    player.MoveToEntity(*lost);
+    EXPECT_NEAR(player.GetPosition().y, place.y, 0.1f) << "not outside all rooms";
 }
 
 TEST_F(LifeTest, SlowsTheWorldDown)

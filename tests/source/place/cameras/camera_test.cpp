@@ -132,11 +132,15 @@ TEST_F(CameraTest, MayLookAtItsOwnPlace)
 TEST_F(CameraTest, SaysWhatItMisses)
 {
     LEVELFILES::ProcessText("[camera late]\nenable = no\nsource_mode = fixed\n[camera unmade]\nsource_mode = fixed\n"
-                            "[camera lost]\nsource_mode = spline_path\nsource_spline = nosuch\nenable = no\n");
+                            "[camera lost]\nsource_mode = spline_path\nsource_spline = nosuch\nenable = no\n"
+                            "[camera far]\nsource_mode = fixed\nsource_position = 500 0 0\nenable = no\n");
     VIEWPORT_find("player1"_name)->SetCamera(static_cast<CAMERA*>(CAMERAS::GetManager().FindEntity("lost")));
     expectAssert("looks at its own place");  // both points are where the world begins
     Step(0.1f);
-    for (const char* const slip : {"too late", "unmade is not made", "lost: what it follows is not there"})
+    VIEWPORT_find("player1"_name)->SetCamera(static_cast<CAMERA*>(CAMERAS::GetManager().FindEntity("far")));
+    Step(0.1f);
+    for (const char* const slip : {"too late", "unmade is not made", "lost: what it follows is not there",
+                                   "far stands outside all rooms"})
         EXPECT_THAT(log(), testing::HasSubstr(slip));
 }
 

@@ -67,6 +67,21 @@ TEST_F(PipTest, OpensAWindowRunsItsCommandsAndCloses)
     EXPECT_FALSE(MAIN_isPauseLocked());
 }
 
+/// Neither white nor magnified.
+TEST_F(PipTest, AWindowIsClearFromTheFirstPictureOn)
+{
+    constexpr char TWEENED[] = "[object 1]\nobjectname = view\nobjecttype = PIP\ncamera = gate\n"
+                               "numkeyframes = 2\ntween = 1\n"
+                               "[object 1 KEYFRAME 1]\nframenum = 0\n[object 1 KEYFRAME 2]\nframenum = 30\n";
+    const UI_LAYFILE* const layout = UIManager::PlayPIP(UIManager::LoadPIP(writeFile("clear.slf", TWEENED)));
+    const UI_OBJECT& window = *layout->GetObjects().front();
+    for (int frame = 0; frame < 4; ++frame) {
+        UIManager::Update(1.0f / 60);
+        EXPECT_EQ(window.GetColour(), 0u) << frame;
+        EXPECT_EQ(window.zoom, 1) << frame;
+    }
+}
+
 /// Both show the same camera.
 TEST_F(PipTest, LeavesTheViewOfACutSceneAlone)
 {

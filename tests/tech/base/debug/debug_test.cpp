@@ -102,15 +102,16 @@ TEST_F(DebugTest, WhatFailsInEachFrameIsToldOnce)
     const auto fail = [](int frames) {
         for (int frame = 0; frame < frames; ++frame) {
             SYS_frameSync();
-            DEBUG_expect(false, "pSpec", "no such door\n");
+            for (int door = 0; door < 2; ++door)
+                DEBUG_expect(false, "pSpec", "no such door\n");
         }
     };
-    expectAssert("no such door", 3);
+    expectAssert("no such door", 4);
     fail(100);
     for (int frame = 0; frame < 61; ++frame)
         SYS_frameSync();
     fail(3);
-    const DEBUG_READING reading({"setup.ini", 7});  // the same slip elsewhere
+    const DEBUG_READING reading({"setup.ini", 7});  // which may say it twice
     fail(3);
 }
 

@@ -82,7 +82,7 @@ TEST_F(SkinningTest, Lights)
         {{&points[0], &points[1], nullptr, &points[2]}, RED | GREEN},  // too many
         {{&points[2], &points[1], &red, &points[0]}, WHITE},
     };
-    expectAssert("Error setting up lights, NumDirec = 1, NumPoint = 3");
+    expectAssert("Error setting up lights, NumDirec = 1, NumPoint = 3", 3);  // once a draw
     for (const auto& row : cases) {
         std::ranges::copy(row.lights, model.lights);
         Draw();

@@ -100,8 +100,7 @@ void AI_STATE_ATTACK::GoToCover()
     case AI::ARRIVED: Arrive(); break;
     case AI::TAKEN:
     case AI::NO_WAY:
-        m_npc.Play(NPC_ACTION::STAND);
-        SetSubState(FIND_COVER);
+        StopOnWay(FIND_COVER);
         break;
     }
 }

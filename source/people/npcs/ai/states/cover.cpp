@@ -122,6 +122,14 @@ void AI_STATE_COVER::Take(NAVNODE& node)
     node.ClaimCover();
 }
 
+void AI_STATE_COVER::StopOnWay(int32_t step)
+{
+    m_npc.Play(NPC_ACTION::STAND);
+    SetSubState(step);
+    if (std::exchange(m_wantsReload, false))
+        m_npc.brain.StartReload();
+}
+
 void AI_STATE_COVER::FaceThreat()
 {
     m_npc.SetHeading(m_npc.brain.GetTargetHeading());

@@ -32,6 +32,7 @@ protected:
     const NAVCOVER* GetCover() const;  ///< Null: the man has none.
     NAVNODE* ChooseCover() const;      ///< Against the enemy, wherever the man believes him.
     void Take(NAVNODE& node);  ///< The old cover stays claimed for a moment, so that he does not take it again at once.
+    void StopOnWay(int32_t step);  ///< Somebody is in his way. With an empty gun he would else bump into him for ever.
     void FaceThreat();
     void TurnTo(float heading);  ///< Only as far as a frame allows.
     void SwitchSides();          ///< When the cover has two.

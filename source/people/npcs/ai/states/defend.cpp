@@ -111,8 +111,7 @@ void AI_STATE_DEFEND::GoToCover()
     case AI::ARRIVED: Arrive(); break;
     case AI::TAKEN:
     case AI::NO_WAY:
-        m_npc.Play(NPC_ACTION::STAND);
-        SetSubState(FIND_FARTHER_COVER);
+        StopOnWay(FIND_FARTHER_COVER);
         break;
     }
 }

@@ -21,7 +21,7 @@ AI_STATE_CONFIG AI_STATE_MENTAL::ReadConfig(INIFILE_LINE_DATA* line)
 void AI_STATE_MENTAL::Enter(const AI_STATE_CONFIG& config)
 {
     const WORDS* const words = config.Get<WORDS>();
-    m_standOff = 0;
+    m_standOff = m_barredSeconds = 0;
     m_nodes = words && words->nodes ? words->nodes : m_npc.navNodes;
     m_npc.prefersRunning = true;
     if (!words)
@@ -45,8 +45,14 @@ bool AI_STATE_MENTAL::HasTarget()
 void AI_STATE_MENTAL::Chase(float seconds)
 {
     constexpr float FAR_SQ = 25, FAR_SECONDS = 4, VERY_FAR_SQ = 56.25f, VERY_FAR_SECONDS = 1.5f, MARGIN_SQ = 0.25f;
+    constexpr float BARRED_SECONDS = 2, LONGEST_BARRED = 4;
     AI& brain = m_npc.brain;
     const float distance = brain.target.squaredDistance;
+    // With a wall before his muzzle the man steps on, but not for ever: his enemy may stand behind bars.
+    if (m_barredSeconds > BARRED_SECONDS && m_barredSeconds < LONGEST_BARRED) {
+        m_npc.MoveTowards(brain.target.position, brain.target.position, true);
+        return;
+    }
     if (m_standOff > 0) {
         m_standSeconds += seconds;
         if (distance > m_standOff || (m_standOff > FAR_SQ && m_standSeconds > FAR_SECONDS) ||
@@ -63,10 +69,11 @@ void AI_STATE_MENTAL::Chase(float seconds)
     m_npc.Face(brain.target.position);
 }
 
-void AI_STATE_MENTAL::Shoot()
+void AI_STATE_MENTAL::Shoot(float seconds)
 {
     AI& brain = m_npc.brain;
     const AI_SHOOTING::DECISION decision = brain.shooting.Decide(m_npc);
+    m_barredSeconds = decision == AI_SHOOTING::NOT_HIS_TURN ? m_barredSeconds + seconds : 0;
     if (decision == AI_SHOOTING::RELOAD) {
         brain.StartReload();
         m_npc.movement.isRunning = false;
@@ -95,5 +102,5 @@ void AI_STATE_MENTAL::Update(float seconds, const AI_STATE_CONFIG&)
     if (brain.target.squaredDistance > RUN_SQ)
         m_npc.movement.isRunning = true;
     Chase(seconds);
-    Shoot();
+    Shoot(seconds);
 }

@@ -24,9 +24,10 @@ private:
 
     void Chase(float seconds);
     bool HasTarget();
-    void Shoot();
+    void Shoot(float seconds);
 
     HASHNAME m_nodes;
     float m_standOff = 0;  ///< Squared distance at which he stands and fires; 0: he runs.
     float m_standSeconds = 0;
+    float m_barredSeconds = 0;  ///< Since something came before his muzzle.
 };

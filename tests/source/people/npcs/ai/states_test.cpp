@@ -284,6 +284,30 @@ TEST_F(CoverStatesTest, ALookWithoutAShotEnds)
     }
 }
 
+/// Round corners, with a wall before the muzzle, and past somebody who stands in the way.
+TEST_F(CoverStatesTest, NobodyForgetsToFire)
+{
+    const struct { const char *state, *place, *victim; } cases[] = {{"attack", "10.5 -21", "4 -20"},
+                                                                    {"defend", "-6 -6", "4 -12"},
+                                                                    {"mental", "10 -12", "10.5 -21"}};
+    for (const auto& [state, place, victim] : cases) {
+        Make("victim", std::string("affiliation = rival\nstate = state_cutscene\npos = ") + victim + " 0.15").takesDamage = false;
+        NPC& npc = Make("man", std::string(FIGHTER) + "pos = " + place + " 0.15\nstate = state_" + state);
+        int32_t rounds = 0;
+        float idle = 0, longest = 0;
+        for (int frame = 0; frame < 30 * 60; ++frame) {
+            StepFrame();
+            const int32_t left = npc.GetArsenal().GetCurrentRounds(Arsenal::RIGHT);
+            if (std::exchange(rounds, left) > left)
+                idle = 0;
+            else if (npc.brain.vision.current & SEES_NPC)
+                longest = std::max(longest, idle += FRAME);
+        }
+        EXPECT_LT(longest, 15) << state << " from " << place << " at " << victim;
+        RemovePeople();
+    }
+}
+
 /// A node that is no cover, in a set that has none: he stands there and fires.
 TEST_F(CoverStatesTest, DefendersNeedNoCover)
 {
