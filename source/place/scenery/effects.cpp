@@ -7,6 +7,7 @@
 #include <utility>
 #include <vector>
 
+#include "base/debug/reading.h"
 #include "base/files/files.h"
 #include "base/ini/ini.h"
 #include "base/memory/pools.h"
@@ -132,6 +133,7 @@ bool canLoad(const char* path)
         return false;
     }
     if (std::strlen(path) >= sizeof PARTICLE_EFFECT::path || !FILE_exists(path)) {
+        DEBUG_printPlace();
         DEBUG_printf("[PARTICLES] File %s not found\n", path);
         return false;
     }
