@@ -2,7 +2,6 @@
 
 #include <cmath>
 
-#include "base/debug/debug.h"
 #include "base/ini/ini.h"
 #include "base/maths/angles.h"
 #include "base/strings/strings.h"
@@ -43,13 +42,10 @@ void PROC_MOTION::ReadChannel(const INIFILE_LINE_DATA& line, uint32_t item)
     while (word && number < CHANNELS && !STRING_isSame(word, WORDS[number]))
         ++number;
     if (number == CHANNELS) {
-        DEBUG_printf("A movement is one of rx, ry, rz, tx, ty and tz, and not '%s'\n", word);
+        line.Report("a movement is one of rx, ry, rz, tx, ty and tz");
         return;
     }
-    const auto read = [&](uint32_t place) {
-        const char* text = line.GetArg(item + place);
-        return text ? static_cast<float>(INIFILE_readNumber(text)) : 0;
-    };
+    const auto read = [&](uint32_t place) { return line.GetArg(item + place) ? line.GetFloat(item + place) : 0; };
     const float amplitude = read(1), period = read(2), start = read(3);
     CHANNEL& channel = m_channels[number];
     channel.amplitude = amplitude;

@@ -100,10 +100,7 @@ void reportAssert(const char* expression, const char* file, int32_t line, bool u
     unlessForbidden |= t_reading.file != nullptr;
     if (t_writing || (unlessForbidden && isToldAlready(expression)))
         return;
-    if (t_reading.line)
-        DEBUG_printf("While reading %s (%d):\n", t_reading.file, t_reading.line);
-    else if (t_reading.file)
-        DEBUG_printf("While reading %s:\n", t_reading.file);
+    DEBUG_printPlace();
     DebugPrintf(t_assertText);
     DEBUG_printf("\n%s (%d) : ASSERT : %s\n", file, line, expression);
     if (!isIgnored(expression, file, line, unlessForbidden))
@@ -120,6 +117,14 @@ DEBUG_READING::DEBUG_READING(const DEBUG_PLACE& place) : m_outer(t_reading)
 DEBUG_READING::~DEBUG_READING()
 {
     t_reading = m_outer;
+}
+
+void DEBUG_printPlace()
+{
+    if (t_reading.line)
+        DEBUG_printf("While reading %s (%d):\n", t_reading.file, t_reading.line);
+    else if (t_reading.file)
+        DEBUG_printf("While reading %s:\n", t_reading.file);
 }
 
 void DEBUG_config()

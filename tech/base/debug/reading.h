@@ -21,3 +21,6 @@ public:
 private:
     const DEBUG_PLACE m_outer;
 };
+
+/// Logs what this thread is reading, if anything: before a message about something that is named there and missing.
+void DEBUG_printPlace();
