@@ -80,7 +80,7 @@ SOUND_BANK* loadBank(const char* path, bool isStreamed)
                             : !loadSounds(bank.get(), sounds)                  ? sounds
                                                                                : nullptr;
     if (bad) {
-        DEBUG_printReading();
+        DEBUG_printPlace();
         DEBUG_printf("SOUND_LoadBank: WARNING : Cant load bank '%s': '%s' cannot be used\n", path, bad);
         return nullptr;
     }
@@ -135,7 +135,7 @@ SOUND_BANK* SOUND_FindBankByName(const char* name)
 {
     SOUND_BANK* bank = SOUND_FindBank(name);
     if (!bank && sound_state.isEnabled) {
-        DEBUG_printReading();
+        DEBUG_printPlace();
         DEBUG_printf("SOUND_FindBankByName: WARNING : Cant find bank '%s'\n", name);
     }
     return bank;
@@ -150,7 +150,7 @@ int32_t SOUND_GetIndexFromName(const SOUND_BANK* bank, const char* cueName)
     const CUE* const cue = std::ranges::find(cues, end, HASH_hashString(cueName), &CUE::name);
     if (cue != end)
         return static_cast<int32_t>(cue - cues);
-    DEBUG_printReading();
+    DEBUG_printPlace();
     DEBUG_printf("SOUND_GetIndexFromName: WARNING: Can't find sound:\"%s\" in bank \"%s\"\n", cueName, bank->name);
     return -1;
 }

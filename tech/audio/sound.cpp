@@ -193,7 +193,7 @@ int32_t SOUND_GetReverbIndexFromName(const char* name)
         SOUND_REVERB_NAMES, [name](const char* reverb) { return STRING_compareNoCase(reverb, name) == 0; });
     if (found != std::end(SOUND_REVERB_NAMES))
         return static_cast<int32_t>(found - SOUND_REVERB_NAMES);
-    DEBUG_printReading();
+    DEBUG_printPlace();
     DEBUG_printf("SOUND_GetReverbIndexFromName: Cant find environment named '%s'\n", name);
     return -1;
 }

@@ -193,6 +193,26 @@ void liftOutOfBlock(const MODEL_OBJECT& block, std::vector<BUILD_LIGHT_PROBE>& p
             probe.place.z = box.maximum.z + ABOVE_FLOOR;
 }
 
+/// Materials that nothing is made of, or that have no picture: most are misspelt.
+void adviseOnMaterials(const std::filesystem::path& source, const std::vector<std::string>& unused)
+{
+    constexpr std::string_view GLOBAL = "$(GLOBAL)/";
+    LINE_READER in(source, ';');
+    std::filesystem::path pictures;  // none as long as the program alone knows where they lie
+    std::string keyword, name;
+    for (std::istringstream values; in.Next(keyword, values); name.clear()) {
+        values >> name;
+        const bool isSide = std::ranges::any_of(BOX_SIDES, [&](const BOX_SIDE& side) { return side.IsMeant(keyword); });
+        if (keyword == "textures" && name.starts_with(GLOBAL))
+            pictures = BUILD_findInGame(source, ("global/" + name.substr(GLOBAL.size())).c_str());
+        if (isSide && name != BARRIER && !pictures.empty() && BUILD_find(pictures, name + ".png").empty() &&
+            BUILD_find(pictures, name + ".svg").empty())
+            BUILD_advise("%sthere is no picture '%s'.", in.GetPlace().c_str(), name.c_str());
+        if (!isSide && keyword != "cell" && keyword != "block" && std::ranges::count(unused, name))
+            BUILD_advise("%snothing is made of '%s'.", in.GetPlace().c_str(), name.c_str());
+    }
+}
+
 void findSlidingDoors(const LEVEL_TEXTS::TEXT& main, std::vector<LEVEL_DOOR>& doors)
 {
     for (const BUILD_SECTION& section : main)
@@ -220,8 +240,7 @@ bool BUILD_readLevel(const std::filesystem::path& source, LEVEL_LINES& level)
     std::vector<MODEL_OBJECT>& objects = level.scene.objects;
     for (size_t i = 0; i < level.cells.size(); ++i)
         buildRoom(level, i, objects[level.cells[i].firstObject]);
-    for (const std::string& material : level.scene.FindUnusedMaterials())
-        BUILD_advise("%s: nothing is made of '%s'.", source.c_str(), material.c_str());
+    adviseOnMaterials(source, level.scene.FindUnusedMaterials());
     return BUILD_checkPeople(level, texts, names) && isFine;
 }
 

@@ -135,8 +135,10 @@ void createFurniture(const FURNITURE_LINES& from)
     piece->quantity = from.quantity;
     if (piece->type == CELLENTITY_CAR)
         prepareCar(static_cast<CCar&>(*piece), from);
-    else if (piece->body)
+    else if (piece->body && dot(from.velocity, from.velocity) > 0) {
+        piece->Activate();  // asleep it would hang there until somebody touches it
         piece->body->SetLinearVelocity(from.velocity);
+    }
 }
 
 void createPickup(const FURNITURE_LINES& from)

@@ -207,7 +207,7 @@ FURNITURE* FURNITURE::CreateInstance(CELL* cell, const INSTANCE& instance, FURNI
         const std::string base = getBaseName(instance, &frame);
         const char* const where = cell ? cell->name : "a PORTAL";
         if (!FURNITURE_MODEL::FindOrLoad(base.c_str())) {
-            DEBUG_printReading();
+            DEBUG_printPlace();
             DEBUG_printf("FURNITURE > Could not load furniture model %s (%s) from %s%s\n", base.c_str(), instance.name,
                          cell ? "cell " : "", where);
             return nullptr;
@@ -215,7 +215,7 @@ FURNITURE* FURNITURE::CreateInstance(CELL* cell, const INSTANCE& instance, FURNI
         model = FURNITURE_MODEL::FindByName(instance.model);
     }
     if (!model) {
-        DEBUG_printReading();
+        DEBUG_printPlace();
         DEBUG_printf("%s(%d): %s: ", __FILE__, __LINE__, "FURNITURE::CreateInstance");
         DEBUG_printf(" WARNING: Could not load furniture model %s\n", instance.model);
         return nullptr;

@@ -100,7 +100,7 @@ void reportAssert(const char* expression, const char* file, int32_t line, bool u
     unlessForbidden |= t_reading.file != nullptr;
     if (t_writing || (unlessForbidden && isToldAlready(expression)))
         return;
-    DEBUG_printReading();
+    DEBUG_printPlace();
     DebugPrintf(t_assertText);
     DEBUG_printf("\n%s (%d) : ASSERT : %s\n", file, line, expression);
     if (!isIgnored(expression, file, line, unlessForbidden))
@@ -119,7 +119,7 @@ DEBUG_READING::~DEBUG_READING()
     t_reading = m_outer;
 }
 
-void DEBUG_printReading()
+void DEBUG_printPlace()
 {
     if (t_reading.line)
         DEBUG_printf("While reading %s (%d):\n", t_reading.file, t_reading.line);

@@ -22,4 +22,5 @@ private:
     const DEBUG_PLACE m_outer;
 };
 
-void DEBUG_printReading();  ///< Before a log line about a name that a file may have misspelt.
+/// Logs what this thread is reading, if anything: before a message about something that is named there and missing.
+void DEBUG_printPlace();

@@ -238,6 +238,7 @@ bool loadFile(VQ_Texture* texture)
         }
         return loaded;
     }
+    DEBUG_printPlace();
     DEBUG_printf("[VQ WARNING] MISSING TEXTURE FILE: \"%s.???\"\n", texture->name);
     return false;
 }

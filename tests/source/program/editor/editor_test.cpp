@@ -119,7 +119,7 @@ TEST_F(EditorTest, ListsCellsAndWhatIsInThem)
     for (; !level.GetText(end).empty(); end += names.back().size() + 1)
         names.push_back(level.GetText(end));
     EXPECT_EQ(level.bytes.size(), end + 4) << "four zeros follow the last name";
-    EXPECT_THAT(names, testing::ElementsAre("closet", "course", "hall", "hut", "range", "store", "yard"));
+    EXPECT_THAT(names, testing::ElementsAre("closet", "course", "hall", "hut", "range", "store", "works", "yard"));
 
     const ANSWER cell = Send(15, "yard");
     EXPECT_EQ(cell.GetText(16), "yard");

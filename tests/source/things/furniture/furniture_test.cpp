@@ -297,11 +297,12 @@ TEST_F(FurnitureTest, WhatSomebodyHoldsStaysWithHim)
 TEST_F(FurnitureTest, WhatFallsOutOfTheWorldIsGone)
 {
     FURNITURE& barrel = Put("b", "barrel", {0, 4, 0});
+    const auto others = LOOSE_OBJECT::GetActiveCount();
     barrel.MoveTo(barrel.cell, {0, 4, -5});
     barrel.Activate();
     Step(4);
     EXPECT_FALSE(FURNITURE::Find("b"_name));
-    EXPECT_EQ(LOOSE_OBJECT::GetActiveCount(), 0);
+    EXPECT_EQ(LOOSE_OBJECT::GetActiveCount(), others);
 }
 
 TEST_F(FurnitureTest, DoorsExplodeAndLeaveTheWayOpen)
@@ -354,6 +355,15 @@ TEST_F(FurnitureTest, HangsFromItsHook)
     EXPECT_GT(farthest, 0.1f) << "it swings";
     lamp.Destroy();
     EXPECT_EQ(yard.jointedSystem->joints.size(), others);
+}
+
+TEST_F(FurnitureTest, FliesAsItsLevelSays)
+{
+    AddEntities("[furniture thrown]\nrefname = chest\npos = 0 5 2\nvel = 2 0 3\n");
+    Step(0.2f);
+    const VEC3 place = FURNITURE::Find("thrown"_name)->GetPosition();
+    EXPECT_GT(place.x, 0.2f);
+    EXPECT_GT(place.z, 2.3f);
 }
 
 TEST_F(FurnitureTest, CarriesWhoStandsOnIt)
