@@ -16,12 +16,14 @@ TEST_F(ProgramTest, ATypingErrorInALevelsNameChangesNothing)
     EXPECT_THAT(log(), HasSubstr("MAIN_exec: End\n"));
 }
 
-TEST_F(ProgramTest, AWrongLineOfAScriptIsToldAndPlayGoesOn)
+TEST_F(ProgramTest, AWrongTypedLineIsToldAndPlayGoesOn)
 {
-    EXPECT_EQ(run("101 key ` tap\n103 type outcome portal gate\n125 key return tap\n127 key escape tap\n135 key f12 tap",
+    EXPECT_EQ(run("101 key ` tap\n103 type outcome portal gate\n125 key return tap\n127 type section st\n"
+                  "139 key return tap\n141 key escape tap\n149 key f12 tap",
                   "level places/test windowed yes width 64 height 48"),
               0);
     EXPECT_THAT(log(), HasSubstr("wrong number of values: 'outcome portal gate'"));
+    EXPECT_THAT(log(), HasSubstr("there is no such word here: 'st'"));
     EXPECT_THAT(log(), HasSubstr("MAIN_exec: End\n"));
 }
 

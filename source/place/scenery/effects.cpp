@@ -94,20 +94,27 @@ struct TRAITS_READER : INIFILE_READER {
     void OnSection(INIFILE_LINE_DATA* line) override
     {
         hasBegun |= STRING_isSame(line->GetKeyword(), "particle_bounds");
+        if (!hasBegun)
+            line->ReportUnknown();
     }
 
     void OnLine(INIFILE_LINE_DATA* line) override
     {
-        if (!hasBegun || line->GetCount() != 2)
+        if (!hasBegun)
             return;
+        const bool isBounds = STRING_isSame(line->GetKeyword(), "bounds");
+        if (!isBounds && !STRING_isSame(line->GetKeyword(), "fire"))
+            return line->ReportUnknown();
+        if (line->GetCount() != 2)
+            return line->Report("it needs an effect and one value");
         const HASHNAME effect = line->GetString(0);
         auto traits = std::ranges::find(s_effects->traits, effect, &EFFECT_TRAITS::effect);
         if (traits == s_effects->traits.end())
             traits = s_effects->traits.insert(traits, {.effect = effect});
         // The first line of an effect counts.
-        if (STRING_isSame(line->GetKeyword(), "bounds") && !traits->radius)
+        if (isBounds && !traits->radius)
             traits->radius = line->GetFloat(1);
-        if (STRING_isSame(line->GetKeyword(), "fire") && !traits->fire)
+        if (!isBounds && !traits->fire)
             traits->fire = line->GetString(1);
     }
 };

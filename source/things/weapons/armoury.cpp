@@ -51,8 +51,11 @@ KIND* find(LIST<KIND> ARMOURY::*list, HASHNAME name)
 
 void readFurnitureUnit(void*, INIFILE_LINE_DATA* line)
 {
-    if (line->HasValues(1))
-        s_armoury->furnitureUnit = line->GetFloat(0);
+    const float unit = line->HasValues(1) ? line->GetFloat(0) : 0;
+    if (unit > 0)
+        s_armoury->furnitureUnit = unit;
+    else
+        line->Report("it stays as it is");
 }
 
 void readName(void* field, INIFILE_LINE_DATA* line)
@@ -211,7 +214,7 @@ void ARMOURY_READER::OnSection(INIFILE_LINE_DATA* line)
     const auto section = std::ranges::find_if(
         SECTIONS, [line](const SECTION& row) { return STRING_isSame(row.word, line->GetKeyword()); });
     if (section == std::end(SECTIONS))
-        return;
+        return line->Report("there is no such section: its lines count for the one before");
     m_weapon = nullptr;
     m_keys = nullptr;
     if (STRING_isSame(section->word, "preload") || line->HasValues(1))

@@ -38,8 +38,8 @@ void findObjects(VQ_OCTREE* tree, const std::vector<uint32_t>& names)
         if (names[i] == SMD_NO_OBJECT)
             continue;
         const auto found = std::ranges::lower_bound(objects, names[i], {}, &VQ_OBJECT::nameHash);
-        if (DEBUG_require(found != objects.end() && (*found)->nameHash == names[i], "data->nodes[i].object",
-                          "Could not find object!!"))
+        if (DEBUG_expect(found != objects.end() && (*found)->nameHash == names[i], "data->nodes[i].object",
+                         "Could not find object!!"))
             tree->nodes[i].object = *found;
     }
 }
@@ -50,7 +50,7 @@ const char* OCTREE_READER::Read(VQ_OCTREE* tree)
     const bool isOctree = STRING_compareNoCase(header.id, SMD_ID, sizeof header.id) == 0;
     if (!isOctree)
         DEBUG_printf("%s: ", m_fileName);
-    if (!DEBUG_require(isOctree, "SCMD", "Not a SMD file!!"))
+    if (!DEBUG_expect(isOctree, "SCMD", "Not a SMD file!!"))
         return "it is no octree";
     if (header.tag != SMD_OCTREE_TAG)
         DEBUG_printf("octree tag incorrect!!\n");

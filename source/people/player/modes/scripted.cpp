@@ -249,6 +249,8 @@ void PLAYER::Thaw(const VEC3& place)
     Place(place);
     SelectAnimations();
     PlayIdle(0);
+    if (m_script.action == PLAYER_SCRIPT::PLAY)  // whose clip this has ended
+        EndScript();
 }
 
 void PLAYER::MoveToEntity(const NPC& npc)

@@ -1,3 +1,4 @@
+#include "animation/database.h"
 #include "frontend/savegames.h"
 #include "npcs/npc.h"
 #include "outcomes/outcome.h"
@@ -197,8 +198,10 @@ TEST_F(LifeTest, GoesOnWithoutHisDouble)
 
     NPC* const lost = NPC::CreatePlayerDouble(player);
     player.Freeze();
+    player.ScriptPlayAnim(ANIM_DB_findLabel("STAMP_FEET"));
     player.GetAnimation()->SetPosition({0, 500, 0});
     player.MoveToEntity(*lost);
+    EXPECT_TRUE(player.IsScriptDone()) << "or he would wait for the clip for ever";
     EXPECT_NEAR(player.GetPosition().y, place.y, 0.1f) << "not outside all rooms";
 }
 

@@ -6,6 +6,7 @@
 namespace {
 
 using testing::HasSubstr;
+using testing::Not;
 
 class EffectsTest : public WholeGameTest
 {
@@ -93,6 +94,18 @@ TEST_F(EffectsTest, FilesAreReadOnlyWhileSomethingOpens)
     EXPECT_TRUE(strip);
     PARTICLESYS_levelClose();
     EXPECT_EQ(PARTICLESYS::GetEffectReference("effects/strip.pea"), strip);
+}
+
+TEST_F(EffectsTest, SlipsInTheListOfSizesAreTold)
+{
+    PARTICLESYS_close();
+    clearLog();
+    PARTICLESYS_open(writeFile("particles.ini", "[partcle_bounds]\nbounds a 1\n[particle_bounds]\nbounds a 1\n"
+                                                "bunds a 1\nbounds a\n"));
+    for (const char* slip : {"(1): there is no such word here", "(5): there is no such word here",
+                             "(6): it needs an effect and one value"})
+        EXPECT_THAT(log(), HasSubstr(slip));
+    EXPECT_THAT(log(), Not(HasSubstr("(4)")));
 }
 
 }  // namespace

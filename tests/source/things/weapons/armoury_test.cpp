@@ -65,7 +65,7 @@ TEST_F(ArmouryTest, SectionsMakeEntriesAndTheFirstOfANameIsFound)
 {
     g_constants.health.bigHealthPickup = 50.9f;
     Open("[projectile p]\ndamage = 1\nfurniture_unit = 10\n"
-         "[projectile p]\ndamage = 2\nfurniture_unit = 20\n"
+         "[projectile p]\ndamage = 2\nfurniture_unit = 20\nfurniture_unit = 0\n"
          "[melee club]\n"
          "[unheard of]\ndamage = 7\n"  // of the club, then
          "[gun]\ndamage = 8\n"         // without a name it is skipped, and so are its lines
@@ -76,6 +76,7 @@ TEST_F(ArmouryTest, SectionsMakeEntriesAndTheFirstOfANameIsFound)
     EXPECT_EQ(Armoury::FindProjectile("P")->headMultiply, 0);
     EXPECT_EQ(Armoury::GetFurnitureUnit(), 20);
     EXPECT_EQ(static_cast<MeleeSpec*>(Armoury::FindWeaponSpec("club"_name))->damage, 7);
+    EXPECT_THAT(log(), testing::HasSubstr("(9): there is no such section"));
     EXPECT_EQ(Armoury::FindHealthBoxSpec("big"_name)->points, 50);
     EXPECT_EQ(Armoury::FindAmmoBoxSpec("shells"_name)->weapon, "club"_name);
     EXPECT_EQ(Armoury::FindGameBoxSpec("crate"_name)->time, 1.5f);
