@@ -175,7 +175,7 @@ TEST_F(FurnitureTest, HeapOfAllThatMayMoveStands)
     }
     for (FURNITURE* crate : heap)
         crate->Activate();
-    EXPECT_TRUE(StepUntil(5, [] { return LOOSE_OBJECT::GetActiveCount() == 0; }));
+    EXPECT_TRUE(StepUntil(5, [&] { return std::ranges::none_of(heap, &FURNITURE::IsAwake); }));
     for (int i = 0; i < COUNT; ++i)
         EXPECT_NEAR(heap[i]->GetPosition().z, 0.6f * float(i / (WIDTH * WIDTH)), 0.2f) << i;
 }
