@@ -163,7 +163,7 @@ const PLAYER::MODE_STEPS& PLAYER::GetModeSteps(PLAYER_MODE mode)
         {PLAYER_MODE::ATTACHED, &PLAYER::GetIn,          &PLAYER::UpdateAttached, &PLAYER::GetOut},
         {PLAYER_MODE::DOWN,     &PLAYER::FallDown,       &PLAYER::UpdateDown,     nullptr},
         {PLAYER_MODE::COVER,    &PLAYER::TurnToCover,    &PLAYER::UpdateCover,    &PLAYER::TurnFromCover},
-        {PLAYER_MODE::SCRIPTED, nullptr,                 &PLAYER::UpdateScripted, nullptr},
+        {PLAYER_MODE::SCRIPTED, &PLAYER::StopFighting,   &PLAYER::UpdateScripted, nullptr},
         {PLAYER_MODE::MOUNTED,  &PLAYER::TakeUpHeavyGun, &PLAYER::UpdateMounted,  &PLAYER::DismountGun},
     };
     return *std::ranges::find(MODES, mode, &MODE_STEPS::mode);

@@ -389,6 +389,7 @@ private:
     void FallDown();
     void UpdateDown(float seconds);
     static constexpr float SLOW_TURN = 60;
+    void StopFighting();
     void EndScript();
     void StartScript(PLAYER_SCRIPT::ACTION action, const VEC3& target);
     void UpdateScripted(float seconds);

@@ -323,6 +323,7 @@ void PLAYER::LevelStart(bool comesBack, bool isLoaded)
     constexpr TINT COMES_BACK = {.seconds = 5, .strength = 20, .red = 128, .green = 128, .blue = 64};
     if (comesBack && player->ResetArsenal() && !isLoaded)
         player->StartTint(COMES_BACK);
+    player->UpdateCameraTarget();
     putCameraBehind(*player);
     player->m_crosshair.LoadResponse(CONTROL_getCurrent());
     player->m_crosshair.isVisible = true;

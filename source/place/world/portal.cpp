@@ -306,14 +306,14 @@ static void dumpPortals()
 /// "portal dump", or a portal's name with a line as above. "open" and "close" move the doors then, "angle" sets them.
 void PORTAL::RunCommand(INIFILE_LINE_DATA* line)
 {
-    if (!s_portals)
+    if (!s_portals || GAMECONSOLE_isUsageWanted(line))
         return;
     if (STRING_isSame(line->GetKeyword(), "dump"))
         return dumpPortals();
     PORTAL* const portal = FindByName(line->GetKeyword());
-    if (!portal && !GAMECONSOLE_isUsageWanted(line))
-        line->Report("there is no such portal");
-    if (!portal || line->GetCount() == 0)
+    if (!portal)
+        return line->Report("there is no such portal");
+    if (!line->HasValues(1))
         return;
     line->Shift(1);
     const char* const key = line->GetKeyword();

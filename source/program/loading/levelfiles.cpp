@@ -5,6 +5,7 @@
 #include <iterator>
 
 #include "animation/database.h"
+#include "base/debug/reading.h"
 #include "base/ini/ini.h"
 #include "base/strings/strings.h"
 #include "cameras/camerasettings.h"
@@ -106,8 +107,10 @@ constexpr INIFILE_KEYWORD FURNITURE_KEYS[] = {
 };
 FURNITURE* createPiece(const FURNITURE_LINES& from, CELL* cell)
 {
-    if (!cell && !from.isGlobal)
+    if (!cell && !from.isGlobal) {
+        DEBUG_printPlace();
         DEBUG_printf("ENTITIES: '%s' stands outside of all rooms, where nobody sees it\n", from.name);
+    }
     FURNITURE* const piece =
         FURNITURE::CreateInstance(cell, {from.name, from.model, from.position, from.rotation, from.scale, from.box});
     if (piece && !from.isVisible)

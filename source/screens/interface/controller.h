@@ -4,6 +4,7 @@
 #include <memory>
 
 #include "base/containers/hashname.h"
+#include "interface/screens.h"
 
 class UI;
 class UI_LAYFILE;
@@ -31,10 +32,10 @@ protected:
 
 using UI_CONTROLLER_MAKER = std::unique_ptr<UI_SCREEN_CONTROLLER>(UI& ui, UI_LAYFILE& layout);
 
-/// All screens. A new one is a row in frontend/controllers.cpp, and a name in UI_SCREEN_INDEX if code shows it.
+/// All screens. A new one is a row in frontend/controllers.cpp, and a name at the same place of UI_SCREEN_INDEX.
 struct UI_LAYOUT_KIND {
     HASHNAME layout;  ///< By which code shows it. None: it can have any.
     HASHNAME name;    ///< In the ini files of screens.
     UI_CONTROLLER_MAKER* make;
 };
-extern const UI_LAYOUT_KIND UI_LAYOUT_KINDS[18];
+extern const UI_LAYOUT_KIND UI_LAYOUT_KINDS[UI_SCREENS];

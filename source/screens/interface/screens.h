@@ -34,6 +34,7 @@ enum UI_SCREEN_INDEX : int32_t {
     UI_SCREEN_PAUSE,
     UI_SCREEN_CLOSABLE,  ///< Whatever layout has this kind.
     UI_SCREEN_PIP,
+    UI_SCREENS
 };
 
 /// A slider, as an ini file of screens describes it: widget menu NAME slider A B C D

@@ -130,6 +130,7 @@ void PLAYER::ScriptTurnTo(const VEC3& target, bool atOnce)
 void PLAYER::ScriptPlayAnim(int32_t animation)
 {
     constexpr float BLEND = 0.1333333f;
+    m_hands.Stop();  // it has his arms, too
     for (const int32_t layer : {0, 1})
         m_anim.StopOverlay(layer);
     m_anim.Play(animation, {.flags = ANIM_PLAY_RESTART, .blendSeconds = BLEND});
@@ -150,6 +151,13 @@ void PLAYER::SnapToIdle()
     constexpr float AT_ONCE = 0.0001f;
     m_anim.StopOverlay(1);
     m_anim.Play(m_anims.slots[PLAYER_ANIM_IDLE], {.blendSeconds = AT_ONCE});
+}
+
+/// For SetMode. He neither fires nor throws any more; what else his hands do they finish.
+void PLAYER::StopFighting()
+{
+    CancelThrow();
+    m_hands.ForgetShots();
 }
 
 // ---- Each frame -----------------------------------------------------------------------------------------------------
@@ -174,6 +182,8 @@ void PLAYER::UpdateScripted(float seconds)
     case PLAYER_SCRIPT::NONE: break;
     }
     UpdateReadyPose();
+    if (!m_hands.IsIdle())
+        UpdateWeaponAction();
     UpdateSpineAim(IsHeldUp() ? m_aim.pitch : 0);
     UpdateFigure();
     if (m_isCollisionEnabled)

@@ -274,6 +274,24 @@ TEST_F(FightingTest, HisArmSinksInAFilm)
     EXPECT_LT(VEC3_length(&way), 0.1f);
 }
 
+/// Nor does he stand there with half a clip in his hand, or an arm drawn back.
+TEST_F(FightingTest, FinishesInAFilmWhatHisHandsDo)
+{
+    for (const CONTROL_ACTION key : {RELOAD, THROW_ITEM, ATTACK}) {
+        GetGun().RoundsRemaining = 5;
+        Hold(key);
+        Step(0.35f);
+        GetPlayer().HoldForScript();
+        Step(3);
+        EXPECT_FALSE(GetPlayer().IsAiming());
+        EXPECT_EQ(GetGun().RoundsRemaining > 5, key == RELOAD);
+        Release(key);
+        GetPlayer().ResumeControl();
+        Step(1);
+    }
+    EXPECT_EQ(GetPlayer().GetArsenal()->GetMissileWeapon(Arsenal::THROWN_SLOT)->count, 3) << "he keeps it";
+}
+
 /// The gun comes up again, and the next press ends the zoom.
 TEST_F(FightingTest, StaysZoomedWhileHeLoads)
 {
@@ -289,6 +307,9 @@ TEST_F(FightingTest, StaysZoomedWhileHeLoads)
     EXPECT_LT(narrow, wide);
     EXPECT_TRUE(isUp());
     GetGun().RoundsRemaining = 1;
+    Tap(RELOAD);
+    Step(3);
+    EXPECT_EQ(GetGun().RoundsRemaining, 1) << "not while he looks along it";
     Tap(ATTACK);
     Step(0.5f);
     Tap(ATTACK);

@@ -1,4 +1,5 @@
 // What a level's file says of the player, and how he takes its slips.
+#include "cameras/camera.h"
 #include "controls/control.h"
 #include "player/game.h"
 #include "player/player.h"
@@ -31,6 +32,14 @@ TEST_F(SetupTest, SlipsAreTold)
         EXPECT_THAT(log(), testing::HasSubstr(told));
     MAIN_getGame()->Update(0.016f);
     EXPECT_TRUE(MAIN_getPlayer());
+}
+
+TEST_F(SetupTest, TheViewBeginsAtHisPlace)
+{
+    Open("position = 8 8 1\n");
+    MAIN_getGame()->Update(0.016f);
+    const VEC3 way = CAMERAS::GetPlayerCamera()->GetPosition() - MAIN_getPlayer()->GetPosition();
+    EXPECT_LT(VEC3_length(&way), 4) << "what is heard at the world's origin was heard here";
 }
 
 TEST_F(SetupTest, BeginsCrouchedUntilTheKeySaysOtherwise)

@@ -21,7 +21,8 @@ TEST_F(SlipsTest, AreToldAndLeftOut)
                                  "[cell romo]\n");
     writeFile("slips/entities.ini", "[sound wind]\nbank = STREAMS\nsound_name = FIRE\ncell1 = romo\n"
                                     "[furniture far]\nrefname = crate\npos = 99 0 0\n"
-                                    "[furniture box]\nrefname = crate\npos = 1 1 0\n");
+                                    "[furniture box]\nrefname = crate\npos = 1 1 0\n"
+                                    "[furniture tub]\nrefname = tbu\npos = 2 2 0\n");
     const std::string ini = writeFile("slips/setup.ini", "[folders]\n" + setup);
 
     expectAssert("unknown section 'room'");
@@ -32,7 +33,8 @@ TEST_F(SlipsTest, AreToldAndLeftOut)
           "setup.ini (6): no room has a light of that name", "setup.ini (7): there is no such word here",
           "setup.ini (26): this projector is left out", "audio.ini (6): there is no such word here",
           "audio.ini (7): there is no such cell",
-          "entities.ini (4): there is no such cell", "'far' stands outside of all rooms"})
+          "entities.ini (4): there is no such cell", "entities.ini (5):\nENTITIES: 'far' stands outside of all rooms",
+          "entities.ini (11):\nFURNITURE > Could not load furniture model tbu"})
         EXPECT_THAT(log(), testing::HasSubstr(told));
 }
 
