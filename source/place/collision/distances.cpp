@@ -27,8 +27,11 @@ static const CLOSEST_POINTS& drawIf(HASHNAME label, const CLOSEST_POINTS& points
 static void checkDivisor(const VEC3& direction)
 {
     constexpr float LEAST = 1e-6f;
-    if (dot(direction, direction) <= LEAST)
+    static constinit bool isTold = false;  // once: whoever stands beside such a triangle asks in every frame
+    if (!isTold && dot(direction, direction) <= LEAST) {
+        isTold = true;
         DEBUG_printf("Impending divide o'flow detected\n");
+    }
 }
 
 CLOSEST_POINTS DISTANCE_toPoint(const LINE_PART& segment, const VEC3& point)

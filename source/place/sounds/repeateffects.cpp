@@ -1,6 +1,5 @@
 // Effects that go on as long as someone extends them.
 #include <algorithm>
-#include <utility>
 
 #include "base/debug/debug.h"
 #include "sounds/gameaudio_local.h"
@@ -18,7 +17,6 @@ struct AUDIO_EFFECT_REPEAT {
 struct EFFECTS {
     AUDIO_EFFECT_REPEAT slots[SLOTS];
     uint32_t lastSerial;
-    bool isFull;  ///< Told since the last one could start: engines ask in every frame.
 };
 constinit EFFECTS s_effects{};
 
@@ -43,11 +41,8 @@ AUDIO_EFFECT_REPEAT* findEffect(uint32_t handle)
 uint32_t AUDIO_startRepeatEffect(const AUDIO_PARAMS& sound, const VEC3& position)
 {
     AUDIO_EFFECT_REPEAT* const effect = std::ranges::find(s_effects.slots, 0u, &AUDIO_EFFECT_REPEAT::handle);
-    const bool wasFull = std::exchange(s_effects.isFull, effect == std::end(s_effects.slots));
-    if (s_effects.isFull) {
-        DEBUG_expect(wasFull, "fx", "Out of AUDIO_EFFECT_REPEATs\n");
+    if (!DEBUG_expect(effect != std::end(s_effects.slots), "fx", "Out of AUDIO_EFFECT_REPEATs\n"))
         return 0;
-    }
     s_effects.lastSerial = s_effects.lastSerial % SERIALS + 1;
     const uint32_t voice = sound.Play3D(position);
     if (voice == SOUND_NONE)

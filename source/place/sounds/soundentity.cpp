@@ -110,6 +110,8 @@ SOUND_ENTITY::SOUND_ENTITY(ENTITY_MANAGER& manager, const SOUND_LINES& lines)
         m_groups[i].cell = CELL::FindByNameHash(lines.groups[i].cell);
         std::ranges::transform(lines.groups[i].portals, m_groups[i].portals, PORTAL::FindByHash);
     }
+    if (!m_cell && m_type == SOUND_LINES::CELL)
+        DEBUG_printf("[SOUND] '%s' stands outside of all rooms, where nobody hears it\n", GetName());
     SetOn(lines.isActive);
 }
 

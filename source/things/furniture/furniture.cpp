@@ -215,6 +215,7 @@ FURNITURE* FURNITURE::CreateInstance(CELL* cell, const INSTANCE& instance, FURNI
         model = FURNITURE_MODEL::FindByName(instance.model);
     }
     if (!model) {
+        DEBUG_printPlace();
         DEBUG_printf("%s(%d): %s: ", __FILE__, __LINE__, "FURNITURE::CreateInstance");
         DEBUG_printf(" WARNING: Could not load furniture model %s\n", instance.model);
         return nullptr;

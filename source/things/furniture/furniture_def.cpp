@@ -203,7 +203,7 @@ void READER::OnSection(INIFILE_LINE_DATA* line)
         if (copied)
             *m_definition = *copied;
         else if (source)
-            DEBUG_printf("FURN:WARNING: Copying furniture settings from unknown source (%s=%s)\n", name, source);
+            line->Log("FURN:WARNING: Copying furniture settings from unknown source (%s=%s)", name, source);
         m_definition->name = name;
     }
     m_definition->frameCount = 0;

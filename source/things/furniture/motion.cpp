@@ -1,5 +1,6 @@
 #include "furniture/motion.h"
 
+#include <algorithm>
 #include <cmath>
 
 #include "base/ini/ini.h"
@@ -37,14 +38,11 @@ void PROC_MOTION::SetBaseMatrix(const MTX* base)
 
 void PROC_MOTION::ReadChannel(const INIFILE_LINE_DATA& line, uint32_t item)
 {
-    const char* word = line.GetArg(item);
-    uint32_t number = 0;
-    while (word && number < CHANNELS && !STRING_isSame(word, WORDS[number]))
-        ++number;
-    if (number == CHANNELS) {
-        line.Report("a movement is one of rx, ry, rz, tx, ty and tz");
-        return;
-    }
+    const char* const word = line.GetArg(item);
+    const auto isWord = [&](const char* known) { return word && STRING_isSame(word, known); };
+    const auto number = static_cast<size_t>(std::ranges::find_if(WORDS, isWord) - WORDS);
+    if (number == CHANNELS)
+        return line.Report("a movement is one of rx, ry, rz, tx, ty and tz");
     const auto read = [&](uint32_t place) { return line.GetArg(item + place) ? line.GetFloat(item + place) : 0; };
     const float amplitude = read(1), period = read(2), start = read(3);
     CHANNEL& channel = m_channels[number];

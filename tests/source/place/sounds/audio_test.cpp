@@ -62,8 +62,7 @@ TEST_F(AudioTest, SixteenEffectsPlayAtOnce)
 {
     for (int i = 0; i < 16; ++i)
         EXPECT_TRUE(AUDIO_startRepeatEffect(m_fire, {}));
-    expectAssert("Out of AUDIO_EFFECT_REPEATs");  // once
-    EXPECT_FALSE(AUDIO_startRepeatEffect(m_fire, {}));
+    expectAssert("Out of AUDIO_EFFECT_REPEATs");
     EXPECT_FALSE(AUDIO_startRepeatEffect(m_fire, {}));
     AUDIO_stopAllEffects();
     EXPECT_TRUE(AUDIO_startRepeatEffect(m_fire, {}));
