@@ -4,6 +4,9 @@
 #include <ctime>
 #include <dlfcn.h>
 #include <pthread.h>
+#ifdef __SANITIZE_THREAD__
+#include <sanitizer/tsan_interface.h>
+#endif
 
 int pthread_mutex_destroy(pthread_mutex_t* lock) noexcept
 {
@@ -15,5 +18,9 @@ int pthread_mutex_destroy(pthread_mutex_t* lock) noexcept
     ++end.tv_sec;
     if (pthread_mutex_timedlock(lock, &end) == 0)
         pthread_mutex_unlock(lock);
+#ifdef __SANITIZE_THREAD__
+    // It stands before us, so the call below passes it by: the next lock in this place would inherit this one's order.
+    __tsan_mutex_destroy(lock, 0);
+#endif
     return s_destroy(lock);
 }
