@@ -4,6 +4,7 @@
 #include <span>
 
 #include "collision/constraints.h"
+#include "collision/segmentcollider.h"
 #include "world/cell.h"
 #include "world/portal.h"
 
@@ -21,10 +22,25 @@ LOOSE_OBJECT::~LOOSE_OBJECT()
 
 // ---- Shapes ---------------------------------------------------------------------------------------------------------
 
+/// What flies farther in a step than it is large could pass a wall between two steps: it ends in front of it, and bounces
+/// in the next one.
+static void stopAtWall(CRigidBody& body, CELL* cell, float radius)
+{
+    constexpr float DEPTH = 0.5f;  // in radii: near enough to touch it
+    const VEC3 way = body.position - body.previousPosition;
+    if (VEC3_lengthSq(&way) <= radius * radius)
+        return;
+    SEGMENTCOLLIDER cast;
+    if (cast.CollideSegment({.start = body.previousPosition, .end = body.position, .cell = cell, .seenBy = SEEN_BY_ALL}))
+        body.SetPosition(cast.hitPoint - Unit(way) * (DEPTH * radius));
+}
+
 void LOOSE_OBJECT::SyncFromBody(float seconds)
 {
-    if (IsAwake())
+    if (IsAwake()) {
         body->Integrate(CONSTRAINTS::GetStep(seconds));
+        stopAtWall(*body, cell, GetBoundingSphere().radius);
+    }
     if (IsAwake() || !cell)
         PlacePrimitivesOnBody(*body);
 }

@@ -100,7 +100,7 @@ public:
     bool SetFrame(int32_t frame);  ///< Another look. False: there is none of that number.
     float GetDamage() const { return m_damage; }
     float GetResistance() const;  ///< How much of a hit costs it one point.
-    void AttachEffect(PARTICLESYS* effect);  ///< It moves along, if the definition has "particles_parented".
+    void AttachEffect(PARTICLESYS* effect);  ///< Moves along, if the definition has "particles_parented". Null: ends it.
     PARTICLESYS* GetAttachedEffect() const { return m_attachedEffect.Get(); }
 
     // ---- In somebody's hand ----

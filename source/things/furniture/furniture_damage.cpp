@@ -164,8 +164,10 @@ void FURNITURE::AttachEffect(PARTICLESYS* effect)
 {
     if (!GetDefinition().Is(DEF_PARTICLES_PARENTED))
         return;
-    effect->SetParentLink(&m_renderModel->link);
-    effect->SetPosition({});
+    if (effect) {
+        effect->SetParentLink(&m_renderModel->link);
+        effect->SetPosition({});
+    }
     m_attachedEffect.Keep(effect);
 }
 

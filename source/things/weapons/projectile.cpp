@@ -165,6 +165,7 @@ void MISSILE::GoOff(FURNITURE& piece)
     m_state = WAVES;
     m_outer = FIRST_WAVE;
     DECAL_MESH::PlaceAtHit(piece, DECAL_SCORCH, 5);
+    piece.AttachEffect(nullptr);  // the fuse
     piece.ApplyDamage(ENOUGH, FURNITURE_DAMAGE_HIT);
     ShowBlast(piece);
     piece.CheckActivateBudget();

@@ -124,6 +124,21 @@ TEST_F(MissileTest, RefusesWhatCannotExplode)
     EXPECT_THAT(log(), HasSubstr("'Beretta' is no missile: 'barrel' does not explode"));
 }
 
+/// It flies farther in a frame than it is large.
+TEST_F(MissileTest, BouncesOffAThinWallHoweverHardItIsThrown)
+{
+    for (const float x : {-6.4f, -6.1f, -5.8f}) {
+        FURNITURE& grenade = Throw("grenade", {x, 3, 1.7f});
+        CELL* const yard = grenade.cell;
+        grenade.Activate();
+        grenade.body->SetLinearVelocity({0, -21.75f + x, 0});
+        Step(1);
+        EXPECT_EQ(grenade.cell, yard) << x;
+        EXPECT_GT(grenade.GetPosition().y, 0) << x;
+        grenade.TakeAway();
+    }
+}
+
 TEST_F(MissileTest, IsGoneWhenThrownOutOfTheWorld)
 {
     Throw("grenade", {0, 0, -500});
