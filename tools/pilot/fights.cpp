@@ -67,12 +67,25 @@ NPC* PILOT::FindEnemy(float distance)
     return nearest;
 }
 
-/// One press begins it, the next one ends it, and loading ends it, too.
-static void aim(bool on)
+static bool isAiming()
 {
     const VQ_Camera* const view = CAMERAS::GetPlayerRenderCamera();
-    if (view && MAIN_getPlayer() && (VQ_CAMERA_getFovX(view) < CAMERA_getFovRadians() * 0.99f) != on)
+    return view && MAIN_getPlayer() && VQ_CAMERA_getFovX(view) < CAMERA_getFovRadians() * 0.99f;
+}
+
+/// One press begins it, the next one ends it; while he loads neither counts.
+static void aim()
+{
+    if (!isAiming())
         PILOT::Tap("mouse right");
+}
+
+static void endAiming()
+{
+    for (int i = 0; i < 4 && isAiming(); ++i) {
+        PILOT::Tap("mouse right");
+        PILOT::WaitUntil([] { return !isAiming(); }, 1);
+    }
 }
 
 namespace {
@@ -112,7 +125,7 @@ void PILOT::Fight(float seconds, float distance)
     constexpr float CALM = 4, SHOT_EVERY = 0.25f, NEAR = 1, ELBOW = 1.3f;
     float calm = 0, sinceShot = 0;
     HAND hand;
-    aim(true);
+    aim();
     for (; seconds > 0 && calm < CALM && MAIN_getPlayer() && !HasDied(); seconds -= FRAME) {
         const NPC* const enemy = FindEnemy(distance);
         calm = enemy ? 0 : calm + FRAME;
@@ -135,7 +148,7 @@ void PILOT::Fight(float seconds, float distance)
         }
         Wait(FRAME);
     }
-    aim(false);
+    endAiming();
 }
 
 /// Keys crouch while one holds them, the pad until the next press.
