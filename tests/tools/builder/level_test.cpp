@@ -101,7 +101,11 @@ TEST_F(LevelWriterTest, SaysWhatSectionsDoNotLoad)
     const char* rooms = writeFile("seen/rooms.level", "cell a 0 0 0 4 4 3\nwalls x\ncell b 4 0 0 8 4 3\nwalls x\n"
                                                       "cell c 8 0 0 12 4 3\nwalls x\ncell d 8 4 0 12 8 3\nwalls x\n"
                                                       "door ab a b 2 1.5 2\ndoor bc b c 2 1.5 2\ndoor cd c d 8.9 1.2 2\n");
-    const struct { const char *text, *said; } cases[] = {
+    std::string many = "[section 1]\ncell = c\nload = a\nload = b\nload = c\nload = d\n";
+    for (int i = 0; i < 97; ++i)
+        many += "load = e" + std::to_string(i) + '\n';
+    const struct { std::string text; const char* said; } cases[] = {
+        {many, "line 1: it keeps 101 cells in memory, and only 100 of them can be seen"},
         {"[section 1]\ncell = A, 1, 1, 0\nload = a\nload = b\n[section 3]\nload = c\n",
          "line 1: it does not load 'c', which is seen from 'a'"},
         {"[section 1]\ncell = a\nload = a\nload = b\n[section 2]\nload = c\n", ""},
