@@ -101,11 +101,7 @@ TEST_F(LevelWriterTest, SaysWhatSectionsDoNotLoad)
     const char* rooms = writeFile("seen/rooms.level", "cell a 0 0 0 4 4 3\nwalls x\ncell b 4 0 0 8 4 3\nwalls x\n"
                                                       "cell c 8 0 0 12 4 3\nwalls x\ncell d 8 4 0 12 8 3\nwalls x\n"
                                                       "door ab a b 2 1.5 2\ndoor bc b c 2 1.5 2\ndoor cd c d 8.9 1.2 2\n");
-    std::string many = "[section 1]\ncell = c\nload = a\nload = b\nload = c\nload = d\n";
-    for (int i = 0; i < 97; ++i)
-        many += "load = e" + std::to_string(i) + '\n';
-    const struct { std::string text; const char* said; } cases[] = {
-        {many, "line 1: it keeps 101 cells in memory, and only 100 of them can be seen"},
+    const struct { const char *text, *said; } cases[] = {
         {"[section 1]\ncell = A, 1, 1, 0\nload = a\nload = b\n[section 3]\nload = c\n",
          "line 1: it does not load 'c', which is seen from 'a'"},
         {"[section 1]\ncell = a\nload = a\nload = b\n[section 2]\nload = c\n", ""},
@@ -118,6 +114,19 @@ TEST_F(LevelWriterTest, SaysWhatSectionsDoNotLoad)
         EXPECT_THAT(complaint, HasSubstr(said));
         EXPECT_EQ(std::ranges::count(complaint, '\n'), *said ? 1 : 0) << complaint;
     }
+}
+
+TEST_F(LevelWriterTest, SaysWhenMoreCellsAreInMemoryThanCanBeSeen)
+{
+    std::string rooms;
+    for (int i = 0; i < 101; ++i)
+        rooms += "cell r" + std::to_string(i) + ' ' + std::to_string(i) + " 0 0 " + std::to_string(i + 1) + " 1 1\n";
+    writeFile("many/setup.ini", "[player]\nposition = 1, 1, 1\n");
+    testing::internal::CaptureStderr();
+    const char* const source = writeFile("many/rooms.level", rooms);
+    LEVEL_LINES level(source);
+    EXPECT_TRUE(BUILD_readLevel(source, level));
+    EXPECT_THAT(testing::internal::GetCapturedStderr(), HasSubstr("it keeps 101 cells in memory"));
 }
 
 TEST_F(LevelWriterTest, LeavesThatSlideHangWhereTheyGo)
