@@ -61,7 +61,7 @@ void readProjectors(CELL& cell, INIFILE_LINE_DATA* line, HASHNAME (&slots)[2], c
             line->Log("There is no light '%s'", line->GetString(i));
         HASHNAME* const slot = std::ranges::find(slots, 0u, &HASHNAME::value);
         if (slot == std::end(slots))
-            DEBUG_printf("[CELL] Warning too many projectors %s in cell %s\n", verb, cell.name);
+            line->Log("[CELL] Warning too many projectors %s in cell %s", verb, cell.name);
         else
             *slot = line->GetString(i);
     }
