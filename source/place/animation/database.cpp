@@ -186,7 +186,7 @@ class LEVEL_READER : public INIFILE_READER
         if (!STRING_isSame(line->GetKeyword(), "load"))
             line->ReportUnknown();
         else if (line->HasValues(1) && ANIM_DB_LoadClass(line->GetString(0)) == 0)
-            line->Report("no animation is of this class");
+            line->Report("this class brings no animations");
     }
 };
 
