@@ -188,6 +188,8 @@ void CELL::SetScene(VQ_CONTEXT_STD_SCENE* itsScene)
     scene = itsScene;
     if (scene)
         VQ_MODEL_setColour(scene->model, 0, 0, 0, 1);
+    else
+        DEBUG_printf("CELL::SetScene: Cell '%s' has nothing to show\n", name);
     flags = (flags & ~CELL_LOADING) | CELL_PRESENT;
 }
 
