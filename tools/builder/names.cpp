@@ -72,7 +72,9 @@ void BUILD_NAMES::AddWeapon(const BUILD_SECTION& section)
 void BUILD_NAMES::AddEntity(const BUILD_SECTION& section)
 {
     const bool isThing = section.Is("furniture") || section.Is("pickup");
-    const std::string name = isThing || section.Is("npc") ? cut(section.GetName()) : section.GetName();
+    const std::string given = section.Get(section.Is("warbubble") ? "id_tag" : isThing ? "name" : "");
+    const std::string whole = given.empty() ? section.GetName() : given;
+    const std::string name = isThing || section.Is("npc") ? cut(whole) : whole;
     Add(isThing ? "furniture" : section.head.words[0], name);
     for (const auto& [kind, key, group] :
          {std::tuple{"npc", "group", "group"}, {"waypoint", "group", "route"}, {"navnode", "set", "set"}})

@@ -181,8 +181,10 @@ class LEVEL_READER : public INIFILE_READER
 {
     void OnLine(INIFILE_LINE_DATA* line) override
     {
-        if (STRING_isSame(line->GetKeyword(), "load") && line->HasValues(1))
-            ANIM_DB_LoadClass(line->GetString(0));
+        if (!STRING_isSame(line->GetKeyword(), "load"))
+            line->ReportUnknown();
+        else if (line->HasValues(1) && ANIM_DB_LoadClass(line->GetString(0)) == 0)
+            line->Report("this class brings no animations");
     }
 };
 
