@@ -41,7 +41,7 @@ void readSceneManagement(CELL& cell, INIFILE_LINE_DATA* line)
 
 void readCollision(CELL& cell, INIFILE_LINE_DATA* line)
 {
-    if (line->GetBool(0) || cell.volumes.empty())
+    if (line->GetBool(0, true) || cell.volumes.empty())  // a mistyped word empties no room
         return;
     cell.volumes.clear();
     cell.box.extents = {};
