@@ -72,7 +72,7 @@ private:
             for (size_t i = 0; i < batch.vertices.size(); ++i)
                 corners.push_back(MakeCorner(matrices, batch, i));
             for (size_t i = 0; i < batch.indices.size(); i += 3) {
-                const uint16_t* const index = &batch.indices[i];
+                const uint32_t* const index = &batch.indices[i];
                 const auto bone = static_cast<size_t>(batch.vertexBones[index[0]].indices[0]);
                 view.DrawTriangle({corners[index[0]], corners[index[1]], corners[index[2]]},
                                   isDressed ? &texture : nullptr, GetColour(batch.bones[bone] + 1));

@@ -9,6 +9,7 @@
 namespace {
 
 constexpr int MAX_SIDE = 4096;
+constexpr AVRational SLOWEST = {1, 60};  ///< A picture a minute. Damaged files stand still for years.
 
 }  // namespace
 
@@ -30,7 +31,8 @@ bool MOVIE::Open(const char* fileName)
 
     const AVCodecContext& video = *m_video.decoder;
     const AVRational rate = av_guess_frame_rate(file, file->streams[m_video.index], nullptr);
-    if (video.width < 1 || video.height < 1 || video.width > MAX_SIDE || video.height > MAX_SIDE || rate.num <= 0)
+    if (video.width < 1 || video.height < 1 || video.width > MAX_SIDE || video.height > MAX_SIDE ||
+        av_cmp_q(rate, SLOWEST) < 0)
         return false;
     m_frameTime = av_q2d(av_inv_q(rate));
     Width = static_cast<uint32_t>(video.width);
@@ -46,7 +48,8 @@ bool MOVIE::OpenStream(AVMediaType type, STREAM& stream)
     if (index < 0)
         return false;
     DECODER_PTR decoder(avcodec_alloc_context3(codec));
-    decoder->thread_count = 0;  // As many as the machine has.
+    // Pictures take all processors of the machine. Sound would come so many packets late, and its last ones never.
+    decoder->thread_count = type == AVMEDIA_TYPE_VIDEO ? 0 : 1;
     if (avcodec_parameters_to_context(decoder.get(), m_file->streams[index]->codecpar) < 0 ||
         avcodec_open2(decoder.get(), codec, nullptr) < 0)
         return false;

@@ -23,8 +23,8 @@ void addBatch(MODEL_OBJECT& object, const MODEL_BATCH& batch)
     MODEL_BATCH& own = BUILD_findBatch(object, batch.material);
     const size_t first = own.vertices.size();
     own.vertices.insert(own.vertices.end(), batch.vertices.begin(), batch.vertices.end());
-    for (const uint16_t index : batch.indices)
-        own.indices.push_back(static_cast<uint16_t>(first + index));
+    for (const uint32_t index : batch.indices)
+        own.indices.push_back(static_cast<uint32_t>(first + index));
 }
 
 /// Halves them until each part may be one object.

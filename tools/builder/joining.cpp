@@ -8,7 +8,7 @@
 
 namespace {
 
-using TRIANGLE = std::array<uint16_t, 3>;
+using TRIANGLE = std::array<uint32_t, 3>;
 
 struct FACE {
     TRIANGLE corners;
@@ -25,21 +25,21 @@ class SURFACE
 {
 public:
     explicit SURFACE(MODEL_BATCH& batch);
-    const VEC3& GetPosition(uint16_t vertex) const { return m_batch.vertices[vertex].position; }
+    const VEC3& GetPosition(uint32_t vertex) const { return m_batch.vertices[vertex].position; }
 
     /// Those to which the vertex may move without a change of the outline. Two are the ends of its edge.
-    std::vector<uint16_t> FindTargets(uint16_t vertex) const;
+    std::vector<uint32_t> FindTargets(uint32_t vertex) const;
     /// The faces around the vertex when it moves to one of its neighbours; none when they would look different.
-    std::optional<std::vector<FACE>> MoveTo(uint16_t vertex, uint16_t target) const;
-    void Replace(uint16_t vertex, std::vector<FACE> faces);  ///< Those around it, by what MoveTo found.
+    std::optional<std::vector<FACE>> MoveTo(uint32_t vertex, uint32_t target) const;
+    void Replace(uint32_t vertex, std::vector<FACE> faces);  ///< Those around it, by what MoveTo found.
     void Store();
 
 private:
     VEC3 GetNormal(const TRIANGLE& corners) const;
     SHARES GetShares(const TRIANGLE& corners, const VEC3& point) const;
     bool LooksLike(const TRIANGLE& corners, const SHARES& shares, const MODEL_VERTEX& sample) const;
-    bool IsFlat(uint16_t vertex) const;
-    bool IsBetween(uint16_t vertex, uint16_t a, uint16_t b) const;
+    bool IsFlat(uint32_t vertex) const;
+    bool IsBetween(uint32_t vertex, uint32_t a, uint32_t b) const;
     bool MayTake(const TRIANGLE& corners, const VEC3& normal) const;
 
     MODEL_BATCH& m_batch;
@@ -53,7 +53,7 @@ SURFACE::SURFACE(MODEL_BATCH& batch) : m_batch(batch), m_samples(batch.vertices)
 {
     for (size_t i = 0; i < batch.indices.size(); i += 3) {
         const TRIANGLE corners = {batch.indices[i], batch.indices[i + 1], batch.indices[i + 2]};
-        for (const uint16_t corner : corners)
+        for (const uint32_t corner : corners)
             m_around[corner].push_back(static_cast<uint32_t>(m_faces.size()));
         FACE& face = m_faces.emplace_back(FACE{.corners = corners});
         for (int side = 0; side < 3; ++side) {
@@ -97,7 +97,7 @@ bool SURFACE::LooksLike(const TRIANGLE& corners, const SHARES& shares, const MOD
            isNear([](const MODEL_VERTEX& v) { return v.v; }, COORDINATE);
 }
 
-bool SURFACE::IsFlat(uint16_t vertex) const
+bool SURFACE::IsFlat(uint32_t vertex) const
 {
     constexpr float FLAT = 0.9999f;
     VEC3 first{};
@@ -113,7 +113,7 @@ bool SURFACE::IsFlat(uint16_t vertex) const
     return true;
 }
 
-bool SURFACE::IsBetween(uint16_t vertex, uint16_t a, uint16_t b) const
+bool SURFACE::IsBetween(uint32_t vertex, uint32_t a, uint32_t b) const
 {
     constexpr float STRAIGHT = -0.99999f;
     VEC3 toA = GetPosition(a) - GetPosition(vertex), toB = GetPosition(b) - GetPosition(vertex);
@@ -122,16 +122,16 @@ bool SURFACE::IsBetween(uint16_t vertex, uint16_t a, uint16_t b) const
     return dot(toA, toB) < STRAIGHT;
 }
 
-std::vector<uint16_t> SURFACE::FindTargets(uint16_t vertex) const
+std::vector<uint32_t> SURFACE::FindTargets(uint32_t vertex) const
 {
     if (m_around[vertex].empty() || !IsFlat(vertex))
         return {};
-    std::map<uint16_t, int> faces;  // of each neighbour
+    std::map<uint32_t, int> faces;  // of each neighbour
     for (const uint32_t face : m_around[vertex])
-        for (const uint16_t corner : m_faces[face].corners)
+        for (const uint32_t corner : m_faces[face].corners)
             if (corner != vertex)
                 ++faces[corner];
-    std::vector<uint16_t> inside, atEdge;
+    std::vector<uint32_t> inside, atEdge;
     for (const auto& [neighbour, count] : faces) {
         if (count > 2)
             return {};
@@ -139,7 +139,7 @@ std::vector<uint16_t> SURFACE::FindTargets(uint16_t vertex) const
     }
     if (atEdge.empty())
         return inside;
-    return atEdge.size() == 2 && IsBetween(vertex, atEdge[0], atEdge[1]) ? atEdge : std::vector<uint16_t>();
+    return atEdge.size() == 2 && IsBetween(vertex, atEdge[0], atEdge[1]) ? atEdge : std::vector<uint32_t>();
 }
 
 /// Flashes light the corners, so no side may be too long for that.
@@ -152,7 +152,7 @@ bool SURFACE::MayTake(const TRIANGLE& corners, const VEC3& normal) const
     return longest <= LONGEST_SIDE * LONGEST_SIDE && dot(GetNormal(corners), normal) > THINNEST * longest;
 }
 
-std::optional<std::vector<FACE>> SURFACE::MoveTo(uint16_t vertex, uint16_t target) const
+std::optional<std::vector<FACE>> SURFACE::MoveTo(uint32_t vertex, uint32_t target) const
 {
     constexpr float INSIDE = -0.001f;
     std::vector<FACE> faces;
@@ -185,17 +185,17 @@ std::optional<std::vector<FACE>> SURFACE::MoveTo(uint16_t vertex, uint16_t targe
     return faces;
 }
 
-void SURFACE::Replace(uint16_t vertex, std::vector<FACE> faces)
+void SURFACE::Replace(uint32_t vertex, std::vector<FACE> faces)
 {
     for (const uint32_t old : m_around[vertex]) {
         m_faces[old].isGone = true;
-        for (const uint16_t corner : m_faces[old].corners)
+        for (const uint32_t corner : m_faces[old].corners)
             if (corner != vertex)
                 std::erase(m_around[corner], old);
     }
     m_around[vertex].clear();
     for (FACE& face : faces) {
-        for (const uint16_t corner : face.corners)
+        for (const uint32_t corner : face.corners)
             m_around[corner].push_back(static_cast<uint32_t>(m_faces.size()));
         m_faces.push_back(std::move(face));
     }
@@ -205,9 +205,9 @@ void SURFACE::Replace(uint16_t vertex, std::vector<FACE> faces)
 void SURFACE::Store()
 {
     std::vector<MODEL_VERTEX> vertices;
-    std::vector<uint16_t> numbers(m_batch.vertices.size());
+    std::vector<uint32_t> numbers(m_batch.vertices.size());
     for (size_t i = 0; i < numbers.size(); ++i) {
-        numbers[i] = static_cast<uint16_t>(vertices.size());
+        numbers[i] = static_cast<uint32_t>(vertices.size());
         if (!m_around[i].empty())
             vertices.push_back(m_batch.vertices[i]);
     }
@@ -215,14 +215,14 @@ void SURFACE::Store()
     m_batch.indices.clear();
     for (const FACE& face : m_faces)
         if (!face.isGone)
-            for (const uint16_t corner : face.corners)
+            for (const uint32_t corner : face.corners)
                 m_batch.indices.push_back(numbers[corner]);
 }
 
 /// A vertex of one of the object's surfaces.
 struct CORNER {
     SURFACE* surface;
-    uint16_t vertex;
+    uint32_t vertex;
 };
 
 /// Those in one place. An edge is shared by two surfaces, which lose the vertex together, or a gap would open.
@@ -230,11 +230,11 @@ bool removeCorners(const std::vector<CORNER>& corners)
 {
     struct CHANGE { CORNER corner; std::vector<FACE> faces; };
     const auto& [first, firstVertex] = corners.front();
-    for (const uint16_t target : first->FindTargets(firstVertex)) {
+    for (const uint32_t target : first->FindTargets(firstVertex)) {
         std::vector<CHANGE> changes;
         for (const CORNER& corner : corners) {
-            const std::vector<uint16_t> targets = corner.surface->FindTargets(corner.vertex);
-            const auto same = std::ranges::find_if(targets, [&](uint16_t other) {
+            const std::vector<uint32_t> targets = corner.surface->FindTargets(corner.vertex);
+            const auto same = std::ranges::find_if(targets, [&](uint32_t other) {
                 return VEC3_distanceSq(&corner.surface->GetPosition(other), &first->GetPosition(target)) == 0;
             });
             if (same == targets.end())
@@ -262,7 +262,7 @@ void BUILD_join(MODEL_OBJECT& object)
     for (size_t i = 0; i < surfaces.size(); ++i)
         for (size_t vertex = 0; vertex < object.batches[i].vertices.size(); ++vertex) {
             const auto& [x, y, z] = object.batches[i].vertices[vertex].position;
-            places[{x, y, z}].push_back({&surfaces[i], static_cast<uint16_t>(vertex)});
+            places[{x, y, z}].push_back({&surfaces[i], static_cast<uint32_t>(vertex)});
         }
     for (bool isChanged = true; isChanged;) {
         isChanged = false;

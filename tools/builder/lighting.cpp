@@ -104,6 +104,17 @@ std::vector<VEC3> findPlaces(const MODEL_BATCH& batch)
     return places;
 }
 
+float getArea(const MODEL_BATCH& batch)
+{
+    float area = 0;
+    for (size_t i = 0; i < batch.indices.size(); i += 3) {
+        const auto corner = [&](size_t n) { return batch.vertices[batch.indices[i + n]].position; };
+        const VEC3 normal = cross(corner(1) - corner(0), corner(2) - corner(0));
+        area += VEC3_length(&normal) / 2;
+    }
+    return area;
+}
+
 /// Bright light keeps its colour and never becomes flat white.
 uint32_t packLight(const VEC3& light)
 {
@@ -130,14 +141,15 @@ void forEach(size_t count, const FUNCTION& function)
 
 bool BUILD_light(std::vector<MODEL_OBJECT>& objects, const BUILD_LIGHTS& lights, std::span<BUILD_LIGHT_PROBE> probes)
 {
-    constexpr float LONGEST_SIDE = 0.45f;
+    constexpr float LONGEST_SIDE = 0.45f, LARGEST_AREA = 400 * 400;  // a minute of all processors
     const BUILD_OBSTACLES obstacles(objects);
     const auto light = [&](const BUILD_RAY& surface) { return packLight(gather(obstacles, lights, surface)); };
     for (MODEL_OBJECT& object : objects) {
         for (MODEL_BATCH& batch : object.batches) {
-            if (!BUILD_divide(batch, LONGEST_SIDE))
-                return BUILD_fail("%s\"%s\" is too large for its light: make several objects of it.",
+            if (getArea(batch) > LARGEST_AREA)
+                return BUILD_fail("%s\"%s\" is too large for its light: a side may be 400 by 400 metres.",
                                   object.place.c_str(), object.name.c_str());
+            BUILD_divide(batch, LONGEST_SIDE);
             const std::vector<VEC3> places = findPlaces(batch);
             forEach(places.size(), [&](size_t i) {
                 batch.vertices[i].colour = light({places[i], batch.vertices[i].normal});

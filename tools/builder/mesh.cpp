@@ -6,7 +6,7 @@
 
 namespace {
 
-using TRIANGLE = std::array<uint16_t, 3>;
+using TRIANGLE = std::array<uint32_t, 3>;
 
 float getLength(const MODEL_BATCH& batch, const TRIANGLE& triangle, size_t side)
 {
@@ -31,7 +31,7 @@ MODEL_BATCH takeBeyond(MODEL_BATCH& batch, AXIS axis, float place)
                 number = static_cast<int32_t>(parts[isBeyond].vertices.size());
                 parts[isBeyond].vertices.push_back(batch.vertices[batch.indices[corner]]);
             }
-            parts[isBeyond].indices.push_back(static_cast<uint16_t>(number));
+            parts[isBeyond].indices.push_back(static_cast<uint32_t>(number));
         }
     }
     batch = std::move(parts[false]);
@@ -53,9 +53,9 @@ MODEL_VERTEX BUILD_findMiddle(const MODEL_VERTEX& a, const MODEL_VERTEX& b)
     return middle;
 }
 
-bool BUILD_divide(MODEL_BATCH& batch, float longestSide)
+void BUILD_divide(MODEL_BATCH& batch, float longestSide)
 {
-    std::map<std::pair<uint16_t, uint16_t>, uint16_t> middles;  // by the ends of the side
+    std::map<std::pair<uint32_t, uint32_t>, uint32_t> middles;  // by the ends of the side
     std::vector<TRIANGLE> left;
     for (size_t i = 0; i < batch.indices.size(); i += 3)
         left.push_back({batch.indices[i], batch.indices[i + 1], batch.indices[i + 2]});
@@ -71,17 +71,14 @@ bool BUILD_divide(MODEL_BATCH& batch, float longestSide)
             batch.indices.insert(batch.indices.end(), triangle.begin(), triangle.end());
             continue;
         }
-        const uint16_t a = triangle[side], b = triangle[(side + 1) % 3], c = triangle[(side + 2) % 3];
+        const uint32_t a = triangle[side], b = triangle[(side + 1) % 3], c = triangle[(side + 2) % 3];
         const auto [middle, isNew] =
-            middles.try_emplace(std::minmax(a, b), static_cast<uint16_t>(batch.vertices.size()));
-        if (isNew && batch.vertices.size() > UINT16_MAX)
-            return false;
+            middles.try_emplace(std::minmax(a, b), static_cast<uint32_t>(batch.vertices.size()));
         if (isNew)
             batch.vertices.push_back(BUILD_findMiddle(batch.vertices[a], batch.vertices[b]));
         left.push_back({a, middle->second, c});
         left.push_back({middle->second, b, c});
     }
-    return true;
 }
 
 void BUILD_addFace(MODEL_BATCH& batch, const std::vector<MODEL_VERTEX>& corners)
@@ -90,7 +87,7 @@ void BUILD_addFace(MODEL_BATCH& batch, const std::vector<MODEL_VERTEX>& corners)
     batch.vertices.insert(batch.vertices.end(), corners.begin(), corners.end());
     for (size_t i = 2; i < corners.size(); ++i)
         for (const size_t corner : {size_t{0}, i - 1, i})
-            batch.indices.push_back(static_cast<uint16_t>(first + corner));
+            batch.indices.push_back(static_cast<uint32_t>(first + corner));
 }
 
 void BUILD_cut(std::vector<MODEL_OBJECT>& objects)

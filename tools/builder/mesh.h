@@ -18,8 +18,8 @@
 bool BUILD_readObj(const std::filesystem::path& source, std::vector<MODEL_OBJECT>& objects);
 bool BUILD_readRooms(const std::filesystem::path& source, std::vector<MODEL_OBJECT>& objects);
 
-/// Splits triangles until no side is longer. Neighbours stay closed. False when the batch has no room for that.
-bool BUILD_divide(MODEL_BATCH& batch, float longestSide);
+/// Splits triangles until no side is longer. Neighbours stay closed.
+void BUILD_divide(MODEL_BATCH& batch, float longestSide);
 
 MODEL_VERTEX BUILD_findMiddle(const MODEL_VERTEX& a, const MODEL_VERTEX& b);
 

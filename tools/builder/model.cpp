@@ -126,13 +126,13 @@ void writeBuffer(ByteWriter& out, const std::vector<T>& vertices)
 MODEL_BATCH shareVertices(const MODEL_BATCH& batch)
 {
     MODEL_BATCH shared = {.material = batch.material, .bones = batch.bones};
-    std::map<std::string, uint16_t> places;
-    for (const uint16_t index : batch.indices) {
+    std::map<std::string, uint32_t> places;
+    for (const uint32_t index : batch.indices) {
         ByteWriter vertex;
         vertex.write<MODEL_VERTEX>(batch.vertices[index]);
         if (!batch.vertexBones.empty())
             vertex.write<MODEL_VERTEX_BONES>(batch.vertexBones[index]);
-        const auto [place, isNew] = places.try_emplace(vertex.image(), static_cast<uint16_t>(shared.vertices.size()));
+        const auto [place, isNew] = places.try_emplace(vertex.image(), static_cast<uint32_t>(shared.vertices.size()));
         if (isNew)
             shared.vertices.push_back(batch.vertices[index]);
         if (isNew && !batch.vertexBones.empty())
@@ -170,7 +170,7 @@ void writeBatch(ByteWriter& out, const MODEL_BATCH& source)
     writeBuffer(out, batch.vertices);
     if (isSkinned)
         writeBuffer(out, batch.vertexBones);
-    writeArray(out, batch.indices);
+    writeArray(out, std::vector<uint16_t>(batch.indices.begin(), batch.indices.end()));
     if (batch.indices.size() % 2)
         out.fill(sizeof(uint16_t));
 }

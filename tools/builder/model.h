@@ -32,7 +32,7 @@ struct MODEL_VERTEX_BONES {
 struct MODEL_BATCH {
     std::string material;
     std::vector<MODEL_VERTEX> vertices;
-    std::vector<uint16_t> indices;
+    std::vector<uint32_t> indices;  ///< A file has room for 16 bits of each.
     std::vector<MODEL_VERTEX_BONES> vertexBones;  ///< One for each vertex, or none at all.
     std::vector<int32_t> bones;                   ///< Of the model.
 };

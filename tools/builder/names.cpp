@@ -45,6 +45,10 @@ BUILD_NAMES::BUILD_NAMES(const fs::path& source)
         for (const fs::directory_entry& file : fs::recursive_directory_iterator(places.parent_path()))
             if (file.path().extension() == ".model" || file.path().extension() == ".scene")
                 Add("model", BUILD_lower(file.path().stem()));
+    m_names["path"];
+    for (const fs::path& file : {BUILD_findInGame(source, "places/global/furniture.ini"), source.parent_path() / "furniture.ini"})
+        if (fs::exists(file))
+            AddModelsElsewhere(BUILD_readSections(file));
     if (const fs::path clips = BUILD_findInGame(source, "chars/anim_db.animations"); !clips.empty())
         m_names["clip"] = BUILD_readLabels(clips);
 }
@@ -53,6 +57,15 @@ void BUILD_NAMES::AddPeople(const std::vector<BUILD_SECTION>& people)
 {
     for (const BUILD_SECTION& section : people)
         Add("person", section.head.words[0]);
+}
+
+/// A section with a path finds its model there, and so do those that begin as it: "[taxi van]" is drawn as a van.
+void BUILD_NAMES::AddModelsElsewhere(const std::vector<BUILD_SECTION>& furniture)
+{
+    for (const BUILD_SECTION& section : furniture)
+        if (section.Find("path") || Has("path", section.head.Get(1)))
+            for (const char* kind : {"path", "model"})
+                Add(kind, section.head.words[0]);
 }
 
 void BUILD_NAMES::AddWeapon(const BUILD_SECTION& section)
@@ -72,7 +85,9 @@ void BUILD_NAMES::AddWeapon(const BUILD_SECTION& section)
 void BUILD_NAMES::AddEntity(const BUILD_SECTION& section)
 {
     const bool isThing = section.Is("furniture") || section.Is("pickup");
-    const std::string name = isThing || section.Is("npc") ? cut(section.GetName()) : section.GetName();
+    const std::string given = section.Get(section.Is("warbubble") ? "id_tag" : isThing ? "name" : "");
+    const std::string whole = given.empty() ? section.GetName() : given;
+    const std::string name = isThing || section.Is("npc") ? cut(whole) : whole;
     Add(isThing ? "furniture" : section.head.words[0], name);
     for (const auto& [kind, key, group] :
          {std::tuple{"npc", "group", "group"}, {"waypoint", "group", "route"}, {"navnode", "set", "set"}})

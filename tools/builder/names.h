@@ -24,6 +24,7 @@ public:
 private:
     void Add(const std::string& kind, const std::string& name) { m_names[kind].insert(name); }
     void AddPeople(const std::vector<BUILD_SECTION>& people);
+    void AddModelsElsewhere(const std::vector<BUILD_SECTION>& furniture);
     void AddWeapon(const BUILD_SECTION& section);
     void AddEntity(const BUILD_SECTION& section);
 

@@ -50,8 +50,7 @@ bool checkFurniture(const std::vector<BUILD_SECTION>& furniture, const BUILD_NAM
     for (const BUILD_SECTION& section : furniture)
         patterns.insert(section.head.Get(1));  // "[barrel crate]" begins as a crate
     for (const BUILD_SECTION& section : furniture)
-        if (const std::string& name = section.head.words[0];
-            !patterns.contains(name) && !names.Has("model", name) && !section.Find("path"))
+        if (const std::string& name = section.head.words[0]; !patterns.contains(name) && !names.Has("model", name))
             BUILD_advise("%s: there is no model '%s'.", section.head.place.c_str(), name.c_str());
     return BUILD_checkReferences(furniture, REFERENCES_FURNITURE, names);
 }

@@ -92,7 +92,7 @@ public:
     SKINNED_BATCHES(std::span<const BUILD_BONE> bones, const MODEL_BATCH& source) : m_bones(bones), m_source(source)
     {
         for (size_t i = 0; i + 2 < source.indices.size(); i += 3) {
-            const std::span<const uint16_t, 3> corners(&source.indices[i], 3);
+            const std::span<const uint32_t, 3> corners(&source.indices[i], 3);
             size_t batch = 0;
             while (batch < batches.size() && !AddTriangle(batch, corners))
                 ++batch;
@@ -107,11 +107,11 @@ public:
 
 private:
     /// False when its bones do not fit in any more.
-    bool AddTriangle(size_t number, std::span<const uint16_t, 3> corners)
+    bool AddTriangle(size_t number, std::span<const uint32_t, 3> corners)
     {
         MODEL_BATCH& batch = batches[number];
         const std::vector<int32_t> before = batch.bones;
-        for (const uint16_t corner : corners) {
+        for (const uint32_t corner : corners) {
             for (const int32_t bone : findInfluence(m_bones, m_source.vertices[corner].position).bones) {
                 if (findPlace(batch, bone) < 0) {
                     batch.bones = before;
@@ -119,11 +119,11 @@ private:
                 }
             }
         }
-        for (const uint16_t corner : corners)
+        for (const uint32_t corner : corners)
             batch.indices.push_back(AddVertex(batch, m_places[number][corner], corner));
         return true;
     }
-    uint16_t AddVertex(MODEL_BATCH& batch, int32_t& place, uint16_t corner)
+    uint32_t AddVertex(MODEL_BATCH& batch, int32_t& place, uint32_t corner)
     {
         if (place < 0) {
             place = static_cast<int32_t>(batch.vertices.size());
@@ -136,7 +136,7 @@ private:
             }
             batch.vertices.push_back(vertex);
         }
-        return static_cast<uint16_t>(place);
+        return static_cast<uint32_t>(place);
     }
 
     std::span<const BUILD_BONE> m_bones;

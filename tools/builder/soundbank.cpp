@@ -16,11 +16,11 @@ namespace {
 struct SOUND_SOURCE {
     std::string name;
     std::vector<std::string> files;
-    uint32_t category = 0;
+    int32_t category = 0;
     float volume = 0;
     struct { float minimum, maximum; } distance = {};
     struct { int32_t down, up; } pitch = {};
-    struct { uint32_t in, out; } fade = {};
+    struct { int32_t in, out; } fade = {};
     bool isLooping = false;
 };
 
@@ -31,7 +31,7 @@ struct WAVE_SOURCE {
     BUILD_WAVE wave;
 };
 
-/// False when there is no such setting, or it lacks a value.
+/// False when there is no such setting, or not with these values.
 bool readSetting(const std::string& keyword, std::istringstream& values, SOUND_SOURCE& sound)
 {
     if (keyword == "wave") {
@@ -40,15 +40,15 @@ bool readSetting(const std::string& keyword, std::istringstream& values, SOUND_S
         return !sound.files.empty();
     }
     if (keyword == "category")
-        return BUILD_read(values, sound.category);
+        return BUILD_read(values, sound.category) && sound.category >= 0;
     if (keyword == "volume")
-        return BUILD_read(values, sound.volume);
+        return BUILD_read(values, sound.volume) && sound.volume <= 0;
     if (keyword == "distance")
         return BUILD_read(values, sound.distance.minimum, sound.distance.maximum);
     if (keyword == "pitch")
         return BUILD_read(values, sound.pitch.down, sound.pitch.up);
     if (keyword == "fade")
-        return BUILD_read(values, sound.fade.in, sound.fade.out);
+        return BUILD_read(values, sound.fade.in, sound.fade.out) && std::min(sound.fade.in, sound.fade.out) >= 0;
     std::string word;
     sound.isLooping = keyword == "loop" && values >> word && word == "yes";
     return sound.isLooping || word == "no";
@@ -60,19 +60,23 @@ bool readSounds(const std::filesystem::path& source, std::vector<SOUND_SOURCE>& 
     std::string keyword;
     std::istringstream values;
     while (in.Next(keyword, values)) {
-        if (keyword.front() == '[' && keyword.back() == ']')
-            sounds.push_back({.name = keyword.substr(1, keyword.size() - 2)});
-        else if (sounds.empty())
+        if (keyword.front() == '[' && keyword.back() == ']') {
+            const std::string name = keyword.substr(1, keyword.size() - 2);
+            if (std::ranges::find(sounds, name, &SOUND_SOURCE::name) != sounds.end())
+                in.Fail("there are two sounds of this name.");
+            sounds.push_back({.name = name});
+        } else if (sounds.empty()) {
             in.Fail("a [sound] must come first.");
-        else if (!readSetting(keyword, values, sounds.back()))
-            in.Fail("there is no such setting, or it lacks a value.");
+        } else if (!readSetting(keyword, values, sounds.back()) || !(values >> std::ws).eof()) {
+            in.Fail("there is no such setting, or not with these values.");
+        }
     }
     return in.IsFine();
 }
 
 SOUND_RECORD makeRecord(const SOUND_SOURCE& sound, uint32_t rate)
 {
-    return {.category = sound.category,
+    return {.category = static_cast<uint32_t>(sound.category),
             .isPlaced = sound.distance.maximum > 0,
             .isFullVolume = 1,
             .volume = static_cast<int32_t>(std::lround(sound.volume * 100)),
@@ -88,8 +92,8 @@ TRACK_RECORD makeTrack(const SOUND_SOURCE& sound)
     return {.waveCount = static_cast<uint32_t>(sound.files.size()),
             .pitchDown = sound.pitch.down,
             .pitchUp = sound.pitch.up,
-            .fadeInTime = sound.fade.in,
-            .fadeOutTime = sound.fade.out,
+            .fadeInTime = static_cast<uint32_t>(sound.fade.in),
+            .fadeOutTime = static_cast<uint32_t>(sound.fade.out),
             .isLooping = sound.isLooping};
 }
 

@@ -3,7 +3,7 @@
 ///     [shot]                         ; the sound's name
 ///     wave     shot1.wav shot2.wav   ; beside the text; one of them is picked each time
 ///     category 2
-///     volume   -6                    ; decibels
+///     volume   -6                    ; decibels; 0 is the loudest
 ///     distance 2 40                  ; gives it a place: loudest up to the first, no softer from the second on
 ///     pitch    -60 60                ; varies by as many 1200ths
 ///     fade     0 500                 ; milliseconds, in and out

@@ -81,11 +81,21 @@ std::set<std::string> findLoaded(const LEVEL_TEXTS::TEXT& main, const BUILD_SECT
     return cells;
 }
 
+/// The program shows no more of them at once.
+void adviseOnCount(const std::string& place, size_t cells)
+{
+    constexpr size_t MOST = 100;
+    if (cells > MOST)
+        BUILD_advise("%s: it keeps %zu cells in memory, and only %zu of them can be seen.", place.c_str(), cells, MOST);
+}
+
 }  // namespace
 
 void BUILD_checkSections(const LEVEL_LINES& rooms, const LEVEL_TEXTS& texts)
 {
     for (const LEVEL_TEXTS::TEXT& main : texts.mains) {
+        if (!main.empty() && std::ranges::none_of(main, [](const auto& section) { return section.Is("section"); }))
+            adviseOnCount(main.front().head.place, rooms.cells.size());
         for (const BUILD_SECTION& section : main) {
             const std::string from = section.Get("cell");
             const auto cell = std::ranges::find(rooms.cells, from, &LEVEL_CELL::name);
@@ -95,6 +105,7 @@ void BUILD_checkSections(const LEVEL_LINES& rooms, const LEVEL_TEXTS& texts)
             CHAIN chain;
             addSeen(rooms, cell - rooms.cells.begin(), chain, seen);
             const std::set<std::string> loaded = findLoaded(main, section);
+            adviseOnCount(section.head.place, loaded.size());
             for (const size_t number : seen)
                 if (const std::string& name = rooms.cells[number].name; !loaded.contains(name))
                     BUILD_advise("%s: it does not load '%s', which is seen from '%s' through open doors.",

@@ -1,4 +1,5 @@
-/// What one sees from each section of a level: what is not in memory then is a hole, unless a door hides it.
+/// What is in memory in each section of a level: what one sees must be, or it is a hole, unless a door hides it; and the
+/// program has no room for more than 100 cells at once.
 #pragma once
 #include "tools/builder/leveltexts.h"
 

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cstdio>
 #include <cstring>
+#include <string>
 
 #include "base/debug/debug.h"
 #include "base/strings/strings.h"
@@ -56,10 +57,19 @@ void LEVELINI::LIST_READER::OnLine(INIFILE_LINE_DATA* line)
         return;
     if (std::ranges::none_of(LISTS[m_list].keys, [&](const char* key) { return STRING_isSame(key, line->GetKeyword()); }))
         line->ReportUnknown();
-    if (std::strlen(line->GetArg(0)) < sizeof ENTRY::value)
-        m_ini.AddEntry(m_list, line->GetKeyword(), line->GetArg(0));
-    else
-        line->Report("The name is too long");
+    if (std::strlen(line->GetArg(0)) >= sizeof ENTRY::value)
+        return line->Report("The name is too long");
+    m_ini.AddEntry(m_list, line->GetKeyword(), line->GetArg(0));
+    // Those of the shared file fit levels that lie at one depth.
+    if (m_list == LEVELINI_FOLDERS && line->GetPlace().file == m_ini.m_levelFile && !m_ini.HasFolder(line->GetArg(0)))
+        line->Report("there is no such folder");
+}
+
+bool LEVELINI::HasFolder(const char* name) const
+{
+    char folder[FILE_MAX_FILENAME];
+    FILE_stripFilename(m_levelFile, folder);
+    return DIR_exists((std::string(folder) + "/" + name).c_str());
 }
 
 LEVELINI::LEVELINI(const char* levelFile, uint32_t maximumHandlers, uint32_t maximumEntries)

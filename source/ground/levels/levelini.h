@@ -57,6 +57,7 @@ private:
     class LIST_READER;
     class SECTION_READER;
     void AddEntry(LEVELINI_LIST list, const char* key, const char* value);
+    bool HasFolder(const char* name) const;  ///< In the level's own.
 
     char m_levelFile[FILE_MAX_FILENAME];
     uint32_t m_maximumHandlers, m_maximumEntries;

@@ -132,10 +132,14 @@ private:
     bool m_isInBindPoses = false;
 };
 
-void readTable(const char* file, CHARS_READER reader)
+void readTable(const char* file, std::vector<CHARS_ENTRY>& entries, std::vector<BIND_POSE>* bindPoses)
 {
+    CHARS_READER reader(entries, bindPoses);
     if (FILE_exists(file))
         INIFILE(file, MEM_TOPDOWN).Process(reader);
+    for (const CHARS_ENTRY& entry : entries)
+        if (*entry.bindPose && !std::ranges::count(s_chars->bindPoses, HASHNAME(entry.bindPose), &BIND_POSE::name))
+            DEBUG_printf("%s: there is no bindpose '%s', so the first one is taken\n", file, entry.bindPose);
 }
 
 }  // namespace
@@ -144,7 +148,7 @@ void CHARS_Open()
 {
     s_chars = new CHARS;
     s_chars->bindPoses.reserve(MAX_BIND_POSES);
-    readTable("places/global/chars.ini", {s_chars->global, &s_chars->bindPoses});
+    readTable("places/global/chars.ini", s_chars->global, &s_chars->bindPoses);
 }
 
 void CHARS_Close()
@@ -156,7 +160,7 @@ void CHARS_Close()
 void CHARS_LevelOpen()
 {
     CHARS_LevelClose();
-    readTable(LEVEL_FILE("chars.ini").path, {s_chars->level, nullptr});
+    readTable(LEVEL_FILE("chars.ini").path, s_chars->level, nullptr);
 }
 
 void CHARS_LevelClose()

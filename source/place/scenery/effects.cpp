@@ -39,6 +39,7 @@ struct PARTICLE_EFFECT {
     HASHNAME fire;  ///< The system that burns whoever comes near, or 0.
     std::vector<SLOT> slots;
     size_t next;  ///< The slot that has played longest.
+    bool isShort;  ///< There were too few, and the log says so.
 };
 
 namespace {
@@ -290,7 +291,8 @@ PARTICLESYS::PARTICLESYS(ENTITY_MANAGER& manager, PARTICLE_EFFECT* effect, const
     }
     PARTICLE_EFFECT::SLOT* const slot = effect->TakeSlot();
     if (!slot) {
-        DEBUG_printf("[PARTICLES] Unable to start effect %s (run out of instances)\n", effect->path);
+        if (!std::exchange(effect->isShort, true))
+            DEBUG_printf("[PARTICLES] Unable to start effect %s (run out of instances)\n", effect->path);
         return;
     }
     slot->owner = this;

@@ -59,8 +59,10 @@ void useGlobalLights(const char* levelFile)
     DEBUG_printf("%s: WARNING: %s does not contain a '%s' cell this will force the level to use the default lighting "
                  "from '%s'\n",
                  "CELL::LevelOpen", levelFile, SETUP_NAME, GLOBAL_FILE);
+    if (!FILE_exists(GLOBAL_FILE))
+        return DEBUG_printf("CELL::LevelOpen: That file is missing: people and things are black\n");
     CELLPORT_FILE global;
-    if (!FILE_exists(GLOBAL_FILE) || !global.Load(GLOBAL_FILE, MEM_TOPDOWN))
+    if (!global.Load(GLOBAL_FILE, MEM_TOPDOWN))
         return;
     DEBUG_expect(global.GetNumCells() == 1, "setup.GetNumCells()==1",
                  "CELL > Setup cell file contains more than one cell.\n");
@@ -188,6 +190,8 @@ void CELL::SetScene(VQ_CONTEXT_STD_SCENE* itsScene)
     scene = itsScene;
     if (scene)
         VQ_MODEL_setColour(scene->model, 0, 0, 0, 1);
+    else
+        DEBUG_printf("CELL::SetScene: Cell '%s' has nothing to show\n", name);
     flags = (flags & ~CELL_LOADING) | CELL_PRESENT;
 }
 

@@ -41,7 +41,7 @@ void readSceneManagement(CELL& cell, INIFILE_LINE_DATA* line)
 
 void readCollision(CELL& cell, INIFILE_LINE_DATA* line)
 {
-    if (line->GetBool(0) || cell.volumes.empty())
+    if (line->GetBool(0, true) || cell.volumes.empty())  // a mistyped word empties no room
         return;
     cell.volumes.clear();
     cell.box.extents = {};
@@ -61,7 +61,7 @@ void readProjectors(CELL& cell, INIFILE_LINE_DATA* line, HASHNAME (&slots)[2], c
             line->Log("There is no light '%s'", line->GetString(i));
         HASHNAME* const slot = std::ranges::find(slots, 0u, &HASHNAME::value);
         if (slot == std::end(slots))
-            DEBUG_printf("[CELL] Warning too many projectors %s in cell %s\n", verb, cell.name);
+            line->Log("[CELL] Warning too many projectors %s in cell %s", verb, cell.name);
         else
             *slot = line->GetString(i);
     }

@@ -152,17 +152,15 @@ std::string fixCameraText(std::string text)
         return text;
     const VEC3 from = view->GetPosition(), to = from + MTX_getRow(view->GetMatrix(), 2);
     for (const auto& [key, point] : {std::pair{"source_position", from}, {"dest_position", to}}) {
-        VEC3 given = {};
         std::string values;
         visitLines(text, [&, name = key](const TEXT_LINE& line) {
             if (line.key == name)
                 values = text.substr(line.start, line.end - line.start);
             return values.empty();
         });
-        const size_t start = values.find('=');
-        if (start != std::string::npos &&
-            std::sscanf(values.c_str() + start + 1, "%f , %f , %f", &given.x, &given.y, &given.z) == 3 &&
-            std::max({given.x, given.y, given.z}) < NOWHERE)
+        INIFILE_LINE_DATA line;
+        line.Read(values.data(), values.data() + values.size());
+        if (line.GetCount() == 3 && std::max({line.GetFloat(0), line.GetFloat(1), line.GetFloat(2)}) < NOWHERE)
             text = replaceLine(text, key, print("%s = \t%0.2f,%0.2f,%0.2f\n", key, point.x, point.y, point.z));
     }
     return text;

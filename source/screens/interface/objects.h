@@ -71,6 +71,7 @@ public:
     virtual void Update(int32_t index);  ///< Goes on along its track.
     virtual void Draw() {}
     virtual void Rewind();                           ///< Its track begins now.
+    virtual void Leave() {}                          ///< Its layout is not shown any more.
     virtual bool AddKey(const UI_DESCRIPTION& description);  ///< False: it has no track.
 
     void Show(bool on) { flags = on ? flags & ~UI_HIDDEN : flags | UI_HIDDEN; }

@@ -280,13 +280,8 @@ void UIManager::PausePIP(bool on)
 
 void UIManager::StopPIP()
 {
-    if (!IsPIPActive())
-        return;
-    UI_LAYFILE* layout = s_pip.pictures->GetLayfile();
-    layout->flags |= UI_LAYFILE_FROZEN | UI_LAYFILE_FINISHED;
-    for (int32_t i = static_cast<int32_t>(layout->GetObjects().size()); i-- > 0;)
-        layout->GetObjects()[i]->Update(i);
-    s_pip.pictures->SetScreen(nullptr);
+    if (IsPIPActive())
+        s_pip.pictures->SetScreen(nullptr);
 }
 
 void UIManager::ClosePIPScreen()

@@ -15,6 +15,7 @@ public:
     ~UI_PIP() override;
     void Update(int32_t index) override;
     void Rewind() override;  ///< Also looks for its camera anew.
+    void Leave() override { CloseViewport(); }
     void Draw() override;    ///< A colour over the window.
     bool AddKey(const UI_DESCRIPTION& description) override;
 

@@ -171,6 +171,8 @@ UI_LAYFILE* UI::SetScreen(UI_LAYFILE* layout)
 {
     if (layout == m_current)
         return nullptr;
+    for (uint32_t i = 0; m_current && i < m_current->GetObjects().size(); ++i)
+        m_current->GetObjects()[i]->Leave();
     tell(m_current, UI_EVENT_LEAVE);
     m_current = layout;
     m_screen = layout ? static_cast<UI_SCREEN_INDEX>(findKind(layout->name, &UI_LAYOUT_KIND::layout)) : UI_SCREEN_NONE;

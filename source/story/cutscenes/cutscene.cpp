@@ -210,12 +210,13 @@ void CutSceneManager::LevelClose()
 CutScene* CutSceneManager::Load(const char* file)
 {
     CutScene* scene = Find(getName(file));
-    if (!scene && s_manager && FILE_exists(file)) {
+    const bool isNew = !scene && s_manager && FILE_exists(file);
+    if (isNew)
         scene = s_manager->scenes.emplace_back(std::make_unique<CutScene>(getName(file))).get();
-        scene->Read(file);
-    }
     if (scene)
         ++scene->users;
+    if (isNew)
+        scene->Read(file);  // its pictures in picture may have commands that load it, too, and are freed at once
     return scene;
 }
 

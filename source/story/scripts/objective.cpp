@@ -59,11 +59,22 @@ bool isVehicleDestroyed(OBJECTIVE_CONDITION& condition)
     return !car || car->GetDamage() >= 100;
 }
 
-/// What was never there is not destroyed.
+const FURNITURE* seePiece(OBJECTIVE_CONDITION& condition, const FURNITURE* found)
+{
+    condition.room = found ? found->cell : condition.room;
+    return see(condition, found);
+}
+
+/// What was never there is not destroyed, nor what left the game with its room.
+bool isPieceGone(const OBJECTIVE_CONDITION& condition)
+{
+    return condition.wasSeen && (!condition.room || condition.room->flags & CELL_PRESENT);
+}
+
 bool isFurnitureDestroyed(OBJECTIVE_CONDITION& condition)
 {
-    const FURNITURE* const piece = see(condition, FURNITURE::Find(condition.name));
-    return piece ? piece->flags & FURNITURE_EXPLODED : condition.wasSeen;
+    const FURNITURE* const piece = seePiece(condition, FURNITURE::Find(condition.name));
+    return piece ? piece->flags & FURNITURE_EXPLODED : isPieceGone(condition);
 }
 
 bool isDamaged(OBJECTIVE_CONDITION& condition)
@@ -71,7 +82,7 @@ bool isDamaged(OBJECTIVE_CONDITION& condition)
     const FURNITURE* piece = FURNITURE::Find(condition.name);
     if (!piece)
         piece = CCar::Find(condition.name);
-    return see(condition, piece) ? piece->GetDamage() >= condition.value : condition.wasSeen;
+    return seePiece(condition, piece) ? piece->GetDamage() >= condition.value : isPieceGone(condition);
 }
 
 bool isWeak(OBJECTIVE_CONDITION& condition)

@@ -14,12 +14,15 @@
 
 #include "base/containers/hashname.h"
 
+class CELL;
+
 struct OBJECTIVE_CONDITION {
     bool (*isMet)(OBJECTIVE_CONDITION& condition);
     HASHNAME name;  ///< What it is about,
     float value;    ///< and how much of it.
     bool wasMet;
     bool wasSeen;  ///< What it is about has been there.
+    const CELL* room;  ///< Where a piece of furniture was last.
     bool wasTested;
 };
 

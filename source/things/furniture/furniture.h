@@ -85,7 +85,7 @@ public:
     /// Also shows or hides it: a room does so only for what is in it while it comes into sight, or out of it.
     void EnterCell(CELL* entered);
     void MoveBy(const VEC3& way);
-    /// About the world's axes, in degrees. A piece without a body of its own gets this rotation, times the base's.
+    /// About the world's axes, in degrees. A piece without a body gets this rotation, times the base's; doors turn on.
     void RotateBy(const VEC3& degrees, const MTX* base = nullptr);
     void StartMove(FURNITURE_MOVE* move);  ///< Not of doors. The caller keeps the record.
     void UpdateCollision();                ///< After its model was moved.

@@ -7,6 +7,7 @@
 #include "base/files/files.h"
 #include "base/ini/ini.h"
 #include "base/maths/angles.h"
+#include "base/maths/bits.h"
 #include "base/strings/strings.h"
 #include "collision/collismaterial.h"
 #include "scenery/effects.h"
@@ -70,10 +71,10 @@ void readFixedEffect(void* record, INIFILE_LINE_DATA* line)
     auto& definition = *static_cast<FURNITURE_DEF*>(record);
     if (!line->HasValues(3))
         return;
-    definition.flags |= DEF_PARTICLES_FIXED;
     definition.fixedEffectLimit = line->GetFloat(0);
     definition.fixedEffect =
         PARTICLESYS::GetEffectReference(line->GetArg(1), line->GetCount() == 4 ? line->GetInt(3) : USUAL_COPIES);
+    setBits(definition.flags, DEF_PARTICLES_FIXED, definition.fixedEffect);
 }
 
 void readMaterial(void* field, INIFILE_LINE_DATA* line)

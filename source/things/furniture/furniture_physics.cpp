@@ -108,11 +108,12 @@ void FURNITURE::MoveBy(const VEC3& way)
 void FURNITURE::RotateBy(const VEC3& degrees, const MTX* base)
 {
     const MTX turn = makeRotation(degrees);
+    const bool goesOn = flags & LOOSE_PHYSICAL || m_door;  // from where it is
     MTX matrix = GetMatrix();
-    if (!(flags & LOOSE_PHYSICAL))
+    if (!goesOn)
         MTX_scaling(&matrix, m_scale.x, m_scale.y, m_scale.z);
     MTX_mul(&matrix, &turn, &matrix);
-    if (base && !(flags & LOOSE_PHYSICAL))
+    if (base && !goesOn)
         MTX_mul(&matrix, base, &matrix);
     MTX_setPosition(&matrix, m_place);
     SetMatrix(matrix);

@@ -158,12 +158,23 @@ float INIFILE_LINE_DATA::GetFloat(uint32_t item) const
     return static_cast<float>(GetNumber(item, "float"));
 }
 
-int32_t INIFILE_LINE_DATA::GetEnum(uint32_t item, const INIFILE_ENUM* words) const
+const INIFILE_ENUM* INIFILE_LINE_DATA::GetWord(uint32_t item, const INIFILE_ENUM* words) const
 {
     const INIFILE_ENUM* word = findWord(words, GetString(item));
     if (!word->name)
         Report((std::string(GetString(item)) + " is none of the words that can stand here").c_str());
-    return word->value;
+    return word;
+}
+
+int32_t INIFILE_LINE_DATA::GetEnum(uint32_t item, const INIFILE_ENUM* words) const
+{
+    return GetWord(item, words)->value;
+}
+
+bool INIFILE_LINE_DATA::GetBool(uint32_t item, bool otherwise) const
+{
+    const INIFILE_ENUM* word = GetWord(item, INIFILE_BOOL_WORDS);
+    return word->name ? word->value : otherwise;
 }
 
 void INIFILE_LINE_DATA::Shift(uint32_t count)
@@ -284,27 +295,40 @@ INIFILE::INIFILE(const char* fileName, uint32_t loadFlags) : m_name(fileName)
 
 INIFILE::INIFILE(std::string_view text, const char* name) : m_name(name), m_text(text) {}
 
+const char* INIFILE::FindFirstSection()
+{
+    const char* const textEnd = m_text.data() + m_text.size();
+    const char* position = INI_skipBlanks(INI_skipByteOrderMark(m_text.data(), textEnd), textEnd);
+    bool wasTold = false;
+    while (position < textEnd && *position != '[') {
+        if (!wasTold && !INI_isLineOver(position, textEnd)) {
+            m_line.SetPlace(m_name, {m_text.data(), position});
+            m_line.Log("nothing reads what stands above the first [section]");
+            wasTold = true;
+        }
+        position = INI_skipBlanks(INI_skipLine(position, textEnd), textEnd);
+    }
+    return position;
+}
+
 int32_t INIFILE::Process(INIFILE_READER& reader)
 {
     if (!m_text.data())
         return 0;
     int32_t sections = 0;
-    bool inSection = false;
     const char* const textEnd = m_text.data() + m_text.size();
-    for (const char* position = INI_skipByteOrderMark(m_text.data(), textEnd); position < textEnd;) {
+    for (const char* position = FindFirstSection(); position < textEnd;) {
         position = INI_skipBlanks(position, textEnd);
         const bool isSection = position < textEnd && *position == '[';
-        inSection |= isSection;
-        if (!inSection) {
-            position = INI_skipLine(position, textEnd);
-            continue;
-        }
         m_line.SetPlace(m_name, {m_text.data(), position});
         const DEBUG_READING reading(m_line.GetPlace());
         const std::string_view line(position, m_line.Read(position, textEnd));
         position = line.data() + line.size();
-        if (m_line.IsEmpty())
+        if (m_line.IsEmpty()) {
+            if (isSection)
+                m_line.Log("[] begins no section");
             continue;
+        }
         if (isSection && line.find(']') == line.npos)
             m_line.Report("there is no ] behind it");
         sections += isSection;

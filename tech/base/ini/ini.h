@@ -83,7 +83,7 @@ public:
     int32_t GetInt(uint32_t item) const;
     float GetFloat(uint32_t item) const;
     int32_t GetEnum(uint32_t item, const INIFILE_ENUM* words) const;
-    bool GetBool(uint32_t item) const { return GetEnum(item, INIFILE_BOOL_WORDS) != 0; }
+    bool GetBool(uint32_t item, bool otherwise = false) const;  ///< "yes", "off" and the like; else what a mistyped word is.
 
     void Shift(uint32_t count);                                ///< Drops leading items, the keyword first.
     void Process(void* record, const INIFILE_KEYWORD* table);  ///< Stores the line in a record.
@@ -100,6 +100,7 @@ public:
     void SetPlace(const char* fileName, std::string_view textBefore);  ///< The text of that file up to this line.
 
 private:
+    const INIFILE_ENUM* GetWord(uint32_t item, const INIFILE_ENUM* words) const;  ///< The last row for all others.
     const char* GetChecked(uint32_t item, const char* type) const;
     double GetNumber(uint32_t item, const char* type) const;
 
@@ -133,6 +134,8 @@ public:
     int32_t Process(INIFILE_READER& reader);  ///< Returns the number of sections.
 
 private:
+    const char* FindFirstSection();
+
     const char* m_name;
     INIFILE_LINE_DATA m_line;
     MEM_PTR<char> m_owned;  ///< The text, when it was loaded here.

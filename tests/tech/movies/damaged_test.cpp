@@ -4,8 +4,11 @@
 
 TEST_F(MovieTest, AMissingOrForeignFileIsNoMovie)
 {
+    constexpr size_t FRAME_TIME = 20;  // behind "vids"
+    std::string slow = GetFile();
+    slow[slow.find("vids") + FRAME_TIME + 3] = 0x7F;
     for (const std::string& name : {std::string("nowhere"), std::string(300, 'a'), Write("text", "no movie at all"),
-                                    Write("list", "#EXTM3U\n#EXTINF:1,\nother.bik\n")})
+                                    Write("list", "#EXTM3U\n#EXTINF:1,\nother.bik\n"), Write("slow", slow)})
     {
         clearLog();
         VIDEO_PC movie(name.c_str());

@@ -116,6 +116,19 @@ TEST_F(LevelWriterTest, SaysWhatSectionsDoNotLoad)
     }
 }
 
+TEST_F(LevelWriterTest, SaysWhenMoreCellsAreInMemoryThanCanBeSeen)
+{
+    std::string rooms;
+    for (int i = 0; i < 101; ++i)
+        rooms += "cell r" + std::to_string(i) + ' ' + std::to_string(i) + " 0 0 " + std::to_string(i + 1) + " 1 1\n";
+    writeFile("many/setup.ini", "[player]\nposition = 1, 1, 1\n");
+    testing::internal::CaptureStderr();
+    const char* const source = writeFile("many/rooms.level", rooms);
+    LEVEL_LINES level(source);
+    EXPECT_TRUE(BUILD_readLevel(source, level));
+    EXPECT_THAT(testing::internal::GetCapturedStderr(), HasSubstr("it keeps 101 cells in memory"));
+}
+
 TEST_F(LevelWriterTest, LeavesThatSlideHangWhereTheyGo)
 {
     writeFile("slide/places/leaf.model", "");

@@ -36,7 +36,7 @@ protected:
              "cover_range_minus = -60\ncover_range_plus = 60\n"
              "[navnode east]\nset = yard\npos = 8 5.2 0\nlink1 = west\ncover_stand_left = on\ncover_angle = 180\n"
              "cover_range_minus = -60\ncover_range_plus = 60\n"
-             "[furniture crate]\nrefname = Leaf\npos = 1, 2, 0\n[furniture car]\nalways_on = 1\npos = 1, 2, 50\n"
+             "[furniture box1]\nname = crate\nrefname = Leaf\npos = 1, 2, 0\n[furniture car]\nalways_on = 1\npos = 1, 2, 50\n"
              "[pickup box]\nspecname = SHELLS\npos = 1 2 0\n[monster_generator more]\nnpc = watch\n"
              "[sound sea]\ncell1 = yard, gate\n[trigger hall]\noutcome1 = npc player move 1 1 1\n"
              "[warbubble war]\ninclude_cell = street yard\nexclude_npc = all\n[waypoint r3]\nwaittrigger = hall\n"},

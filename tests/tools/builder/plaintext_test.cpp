@@ -26,7 +26,8 @@ TEST_F(PlainTextTest, WeaponsFurnitureAndPeopleNameWhatIsThere)
     const std::string longName(31, 'm');
     const std::string armoury = "[projectile p9]\n[gun pistol]\nProjectileType = p9\nmodel = " + longName.substr(1) + "\n"
                                 "[missile blast]\n[AmmoBox shells]\nWeapon = pistol\n";
-    const std::string furniture = "[crate]\nmaterial = Wood\nexplosion = blast\nprojectile = p9\n[box crate]\nmaterial = DEFAULT\n";
+    const std::string furniture = "[crate]\nmaterial = Wood\nexplosion = blast\nprojectile = p9\n[box crate]\nmaterial = DEFAULT\n"
+                                  "[van]\npath = a/van\n[taxi van]\n";
     const struct { std::string_view word, other; const char* fault; } cases[] = {
         {"",             "",              "^$"},
         {"= p9",         "= p8",          "there is no projectile 'p8'"},

@@ -44,10 +44,10 @@ TEST_F(SceneTest, LightStopsAtObstacles)
 TEST_F(SceneTest, LongSidesAreDividedWithoutGaps)
 {
     std::vector<MODEL_OBJECT> objects;
-    BUILD_readRooms(writeFile("long.rooms", "block floor 0 0 -1 8 1 0\ntop wood\n"), objects);
+    BUILD_readRooms(writeFile("long.rooms", "block floor 0 0 -1 300 90 0\ntop wood\n"), objects);
     MODEL_BATCH& batch = objects[0].batches[0];
     BUILD_divide(batch, 1);
-    float area = 0;
+    double area = 0;
     for (size_t i = 0; i < batch.indices.size(); i += 3) {
         const VEC3& corner = batch.vertices[batch.indices[i]].position;
         const VEC3 a = batch.vertices[batch.indices[i + 1]].position - corner;
@@ -55,10 +55,11 @@ TEST_F(SceneTest, LongSidesAreDividedWithoutGaps)
         EXPECT_LE(VEC3_length(&a), 1);
         area += cross(a, b).z / 2;
     }
-    EXPECT_FLOAT_EQ(area, 8);
+    EXPECT_GT(batch.vertices.size(), 0x10000u);
+    EXPECT_NEAR(area, 300 * 90, 0.1);
 
     BUILD_readRooms(writeFile("vast.rooms", "block desert 0 0 -1 999 999 0\ntop sand\n"), objects);
-    EXPECT_FALSE(BUILD_light(objects, {})) << "its vertices could not be counted any more";
+    EXPECT_FALSE(BUILD_light(objects, {})) << "its light would take hours";
 }
 
 TEST_F(SceneTest, TrianglesAreJoinedWhereTheirLightIsEven)

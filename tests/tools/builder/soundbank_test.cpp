@@ -82,7 +82,10 @@ TEST_F(SoundBankWriterTest, SaysWhatIsWrong)
         {"[shot]\nwave effects.sounds", "effects.sounds is no WAV file"},
         {"[shot]\nwave deep.wav", "Save it as 16-bit PCM"},
         {"[shot]\nvolum 0", "line 2: there is no such setting"},
-        {"[shot]\nfade 500", "line 2: there is no such setting, or it lacks a value"},
+        {"[shot]\nfade 500", "line 2: there is no such setting, or not with these values"},
+        {"[shot]\nfade -500 0", "line 2: there is no such setting, or not with these values"},
+        {"[shot]\nvolume -6 5", "line 2: there is no such setting, or not with these values"},
+        {"[shot]\n[shot]", "line 2: there are two sounds of this name"},
         {"volume 0", "line 1: a [sound] must come first"},
     };
     for (const auto& [text, problem] : cases) {

@@ -54,7 +54,7 @@ struct SETTINGS_READER : INIFILE_READER {
         AI_LEVEL_SETTINGS& settings = s_minds.settings;
         const int32_t difficulty = getDifficulty();
         const INIFILE_KEYWORD* const row = INIFILE_findRow(KEYS, line->GetKeyword());
-        if (!row || !line->TryProcess(&settings, KEYS))
+        if (!line->TryProcess(&settings, KEYS) || !row)
             return;
         if (row->offset == offsetof(AI_LEVEL_SETTINGS, playerDamageScale))
             settings.playerDamageScale *= DEFAULTS[difficulty].playerDamageScale;

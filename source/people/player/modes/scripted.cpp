@@ -153,9 +153,10 @@ void PLAYER::SnapToIdle()
     m_anim.Play(m_anims.slots[PLAYER_ANIM_IDLE], {.blendSeconds = AT_ONCE});
 }
 
-/// For SetMode. He neither fires nor throws any more; what else his hands do they finish.
+/// For SetMode. He neither aims, fires nor throws any more; what else his hands do they finish.
 void PLAYER::StopFighting()
 {
+    ResetView();
     CancelThrow();
     m_hands.ForgetShots();
 }

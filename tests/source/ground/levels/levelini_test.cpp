@@ -36,7 +36,8 @@ TEST_F(LevelIniTest, CollectsFilesAndFoldersOfBothFiles)
 {
     const std::string longName(260, 'x');
     writeFile("places/global/setup.ini", "[files]\nvideo shared\n[FOLDERS]\nfurn places/furn\nfurn .\n");
-    writeFile("a.ini", "[FILES]\nvideo own\nVideo SHARED\nvideo\nvideo " + longName + "\nother x\n[player]\nvideo no\n");
+    writeFile("a.ini", "[FILES]\nvideo own\nVideo SHARED\nvideo\nvideo " + longName + "\nother x\n[player]\nvideo no\n"
+              "[folders]\ncutscene places/furn\ncutscene lost");
     writeFile("places/furn/chair.vqd", "x");
     const LEVELINI ini("a.ini", 16, 20);
     EXPECT_EQ(ini.Count("VIDEO", LEVELINI_FILES), 2u);
@@ -44,6 +45,8 @@ TEST_F(LevelIniTest, CollectsFilesAndFoldersOfBothFiles)
     EXPECT_STREQ(ini.Lookup("video", 1, LEVELINI_FILES), "own");
     EXPECT_EQ(ini.Lookup("video", 2, LEVELINI_FILES), nullptr);
     EXPECT_THAT(log(), HasSubstr("a.ini (4): video needs 1 value"));
+    EXPECT_THAT(log(), HasSubstr("a.ini (11): there is no such folder: 'cutscene lost'"));
+    EXPECT_THAT(log(), Not(HasSubstr("(10)")));
 
     char path[FILE_MAX_FILENAME] = "";
     EXPECT_TRUE(ini.FindInFolders("furn", ".", "chair", ".vqd", path));

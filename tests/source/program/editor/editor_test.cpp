@@ -198,6 +198,11 @@ TEST_F(EditorTest, CamerasStandWhereTheirTextSays)
     Send(5, "eye", "");
     EXPECT_FALSE(find());
 
+    Step(0.1f);
+    Send(2, "", "[camera eye]\nsource_mode = fixed\nsource_position -9999 -9999, -9999\ndest_mode = fixed\nenable = no\n");
+    EXPECT_NEAR(find()->GetPosition().y, CAMERAS::GetPlayerCamera()->GetPosition().y, 0.01f) << "nothing is said of its place";
+    Send(5, "eye", "");
+
     LEVELFILES::ProcessText(EYE);  // nobody has looked through it
     QVN_EDITOR::SetEntityPosition(find(), QVN_EDITOR::CHANGE_GAME | QVN_EDITOR::CHANGE_REPORT, {4, 2, 3});
     EXPECT_THAT(s_answers.back().GetText(544),

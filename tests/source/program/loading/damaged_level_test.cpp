@@ -79,6 +79,8 @@ protected:
 
 TEST_F(OpenLevelTest, SectionsEndAsAFreshStartWhateverCameBefore)
 {
+    writeFile("rooms/furniture.ini", "[barrel]\npath = places/global/furn\n");
+    writeFile("rooms/entities.ini", "[furniture tub]\nrefname = barrel\npos = 2 2 0\n");
     ASSERT_TRUE(Open(2));
     EXPECT_EQ(Describe(), ".P...");
     // Changes come while cells are still on their way in and out.
@@ -102,6 +104,7 @@ TEST_F(OpenLevelTest, SectionsEndAsAFreshStartWhateverCameBefore)
     CELL_SECTION::ChangeSection(0, true, true);
     CELL_SECTION::Settle();
     EXPECT_EQ(Describe(), ".....");
+    EXPECT_TRUE(FURNITURE::Find("tub")) << "it has to be there when one comes back";
     CELL_SECTION::ChangeSection(2, true, true);
     for (int frame = 0; frame < 100 && ASync::IsIdle(); ++frame)
         CELL_SECTION::Update();

@@ -153,6 +153,17 @@ TEST_F(PipTest, AWindowWithoutKeysIsThereAgainTheNextTime)
     }
 }
 
+TEST_F(PipTest, AnyScreenTakesItsWindowsWithIt)
+{
+    UI* const screens = UIManager::AddUI(new UI("film"));
+    screens->SetScreen(screens->AddSlf(writeFile("window.slf", LAYOUT), -1));
+    Run(0.3f);
+    EXPECT_TRUE(FindWindow());
+    screens->SetScreen(screens->AddSlf(writeFile("other.slf", "[object 1]\n"), -1));
+    EXPECT_FALSE(FindWindow());
+    UIManager::DestroyUI(screens);
+}
+
 TEST_F(PipTest, WaitsAndCanBeStopped)
 {
     EXPECT_FALSE(UIManager::PlayPIP("nothing"_name));

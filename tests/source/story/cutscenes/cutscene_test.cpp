@@ -246,6 +246,19 @@ TEST_F(CutSceneTest, IsSharedByThoseWhoLoadIt)
     EXPECT_FALSE(CutSceneManager::Free(nullptr));
 }
 
+/// A command that stands in no key is freed while the scene is still being read.
+TEST_F(CutSceneTest, ItsOwnScreenMayNameIt)
+{
+    EXPECT_TRUE(OpenLevel("places/films/scripts", 1));
+    writeFile("own.slf", "[object 1]\nobjecttype = rectangle\noutcome1 = cutscene rounds\n");
+    const std::string screens =
+        writeFile("own.ini", "[frontend]\nnumlayfiles = 1\nstart = own\n[screen own]\nlayfilename = own\n");
+    const std::string event = "UICreate ../../../../" + screens.substr(0, screens.size() - 4) + " yes\n";
+    const CutScene* const scene = Load("[0]\n" + event, "rounds.ini");
+    EXPECT_EQ(CutSceneManager::Find("rounds"_name), scene);
+    EXPECT_NE(UIManager::FindUI({}), nullptr) << "the screen was read";
+}
+
 TEST_F(CutSceneTest, LeavesOutWhatItCannotRead)
 {
     writeFile("empty.txt", "[Text]\nFont ui/fonts/impact\nString\n");

@@ -52,6 +52,7 @@ protected:
                                          "[objective one_killed]\ntype = kills_1 guards\n"
                                          "[objective hurt]\ntype = healthbelow_50 man\n"
                                          "[objective destroyed]\ntype = destroys barrel1\n"
+                                         "[objective gone]\ntype = destroys crate5\n"
                                          "[objective dented]\ntype = damaged_20 crate2\n"
                                          "[objective changed]\ntype = destroyed_1 yard\n"
                                          "[objective entered]\ntype = trigger a\n"
@@ -104,6 +105,14 @@ TEST_F(StoryPartsTest, ObjectivesKnowWhatHappened)
         Step(1.5f);
         EXPECT_TRUE(holds(name)) << name;
     }
+    FURNITURE* const crate = find("crate5");
+    CELL& yard = *crate->cell;
+    EXPECT_FALSE(holds("gone"));
+    crate->Destroy();
+    yard.flags &= ~CELL_PRESENT;
+    EXPECT_FALSE(holds("gone")) << "it left the game with its room";
+    yard.flags |= CELL_PRESENT;
+    EXPECT_TRUE(holds("gone"));
     EXPECT_TRUE(HasFired("e")) << "it was active, so its commands ran";
 
     PORTAL::FindByName("gate")->Open(nullptr, true, 1);

@@ -56,7 +56,9 @@ TEST_F(FurnitureTest, WhatKindsSayWronglyIsTold)
     for (int i = 0; i < 9; ++i)
         text += "frame = 0\n";
     expectAssert("Too many damage frames (limit is 8)");
+    text += "particles_fixed = 9 effects/no.pea smoke\n";
     FURNITURE_DEF::ReadFile(writeFile("kinds.ini", text + "[crate]\ncellentity_type = npc\n"));
+    EXPECT_FALSE(FURNITURE_DEF::FindByName("pot")->Is(DEF_PARTICLES_FIXED)) << "else each frame tells that it is missing";
     for (const char* told : {"(2): there is no such material", "(3): the armoury has no such missile",
                              "(4): the armoury has no such projectile", "(14):"})
         EXPECT_THAT(log(), HasSubstr(told));

@@ -17,6 +17,8 @@ TEST_F(SlipsTest, AreToldAndLeftOut)
     std::string setup = "[furniture bxo]\ntransform = rz 5\n[furniture box]\ntransfrom = rz 5\n";
     for (int i = 0; i < 11; ++i)
         setup += "[projector beam" + std::to_string(i) + "]\nenabel = 1\n";
+    setup += "[skybox]\nmodel = no/sky\n";
+    writeFile("slips/chars.ini", "[odd]\nbindpose = persn\n");
     writeFile("slips/audio.ini", "[default]\nreverb = hall\n[room room]\nreverb = hall\n[default]\nreverp = hall\n"
                                  "[cell romo]\n");
     writeFile("slips/entities.ini", "[sound wind]\nbank = STREAMS\nsound_name = FIRE\ncell1 = romo\n"
@@ -31,7 +33,9 @@ TEST_F(SlipsTest, AreToldAndLeftOut)
     for (const char* told :
          {"setup.ini (2): there is no such furniture", "setup.ini (5): there is no such word here",
           "setup.ini (6): no room has a light of that name", "setup.ini (7): there is no such word here",
-          "setup.ini (26): this projector is left out", "audio.ini (6): there is no such word here",
+          "setup.ini (26): this projector is left out",
+          "setup.ini (29):\nSKYBOX: There is no model 'no/sky'", "chars.ini: there is no bindpose 'persn'",
+          "audio.ini (6): there is no such word here",
           "audio.ini (7): there is no such cell",
           "entities.ini (4): there is no such cell", "entities.ini (5):\nENTITIES: 'far' stands outside of all rooms",
           "entities.ini (11):\nFURNITURE > Could not load furniture model tbu"})

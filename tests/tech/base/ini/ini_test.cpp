@@ -103,10 +103,14 @@ TEST_F(IniTest, ReportsNameFileAndLine)
     struct : INIFILE_READER {
         void OnLine(INIFILE_LINE_DATA* line) override { line->HasValues(2); }
     } reader;
-    INIFILE(writeFile("b.ini", "; a note\r\n[s]\r\n\r\n  size 1 2\r\n  size 5\r\n[t\r\n")).Process(reader);
+    INIFILE(writeFile("b.ini", "; a note\r\n[s]\r\n\r\n  size 1 2\r\n  size 5\r\n[t\r\n[]")).Process(reader);
+    INIFILE(writeFile("c.ini", "; a note\r\n\r\nlost 1\r\nlost 2\r\n[s]")).Process(reader);
     EXPECT_THAT(log(), testing::HasSubstr("b.ini (5): size needs 2 values: 'size 5'"));
     EXPECT_THAT(log(), testing::HasSubstr("b.ini (6): there is no ] behind it: 't'"));
+    EXPECT_THAT(log(), testing::HasSubstr("b.ini (7): [] begins no section"));
+    EXPECT_THAT(log(), testing::HasSubstr("c.ini (3): nothing reads what stands above the first [section]"));
     EXPECT_THAT(log(), testing::Not(testing::HasSubstr("(2)")));
+    EXPECT_THAT(log(), testing::Not(testing::HasSubstr("(4)")));
     EXPECT_THAT(log(), testing::Not(testing::HasSubstr("size 1 2")));
 }
 

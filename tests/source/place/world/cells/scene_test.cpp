@@ -125,6 +125,12 @@ TEST_F(CellSceneTest, ObeysVisibleFiles)
     EXPECT_THAT(log(), HasSubstr("too many projectors enabled in cell hall"));
     EXPECT_EQ(hall->bloom.mode, CELL_BLOOM::DIRECTION);
     EXPECT_EQ(hall->bloom.source.z, 1);
+
+    for (const char* word : {"treu", "no"}) {
+        EXPECT_FALSE(hall->volumes.empty());
+        CELL_readVisibleFile(writeFile("visible.ini", std::string("[hall]\ncollision = ") + word));
+    }
+    EXPECT_TRUE(hall->volumes.empty());
 }
 
 TEST_F(CellSceneTest, PortalsAlsoHideObjects)
