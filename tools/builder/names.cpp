@@ -18,7 +18,7 @@ std::string cut(const std::string& name, const std::string& place)
     constexpr size_t LONGEST = 23;
     const std::string kept = name.substr(0, LONGEST);
     if (kept != name)
-        BUILD_advise("%sa name has 23 characters at most, so this one is '%s'.", place.c_str(), kept.c_str());
+        BUILD_advise("%sa name has at most 23 characters: this one is '%s'.", place.c_str(), kept.c_str());
     return kept;
 }
 

@@ -164,7 +164,7 @@ TEST_F(LevelCheckTest, SaysWhatMayNotBeMeant)
         {"[FRAME 9]",              "[FARME 9]",                  "hello.ini, line 3: 'farme' is no moment"},
         {"health 100",             "healt 100",                  "c_watch.ini, line 2: nobody reads 'healt'"},
         {"health 100",             "health",                     "nobody reads 'health' without a value"},
-        {"[pickup box]",           "[pickup the_masters_own_little_box]", "so this one is 'the_masters_own_little_'"},
+        {"[pickup box]",           "[pickup the_masters_own_little_box]", "this one is 'the_masters_own_little_'"},
         {"[cell yard]",            "[cell yrad]",                "audio.ini, line 2: there is no cell 'yrad'"},
         {"[objective goal]",       "[objective goal]\n[objetcive win]", "line 2: nobody reads .objetcive."},
         {"cell yard 0 0 0",        "bright brik\ncell yard 0 0 0", "line 1: nothing is made of 'brik'"},
