@@ -167,6 +167,7 @@ TEST_F(LevelCheckTest, SaysWhatMayNotBeMeant)
         {"[pickup box]",           "[pickup the_masters_own_little_box]", "this one is 'the_masters_own_little_'"},
         {"[cell yard]",            "[cell yrad]",                "audio.ini, line 2: there is no cell 'yrad'"},
         {"[objective goal]",       "[objective goal]\n[objetcive win]", "line 2: nobody reads .objetcive."},
+        {"cell yard 0 0 0",        "\xEF\xBB\xBF" "cell yard 0 0 0", "^$"},  // as some editors begin a text
         {"cell yard 0 0 0",        "bright brik\ncell yard 0 0 0", "line 1: nothing is made of 'brik'"},
         {"cell yard 0 0 0",        "textures $(GLOBAL)/inis\ncell yard 0 0 0", "line 3: there is no picture 'stone'"},
         {"load = street",          "load = yard",                "line 1: it does not load 'street', which is seen from 'yard'"},
