@@ -1,6 +1,7 @@
 #include "vehicles/buildfile.h"
 
 #include <algorithm>
+#include <bit>
 #include <cstring>
 
 #include "base/containers/hashname.h"
@@ -101,10 +102,9 @@ void BUILD_READER::OnLine(INIFILE_LINE_DATA* line)
     if (type.letter == 'S')
         return STRING_copyBounded(place, line->GetString(0), VEHICLE_BUILD::NAME_SIZE);
     for (uint32_t i = 0; i < type.values; ++i) {
-        const float number = line->GetFloat(i);
-        const int32_t whole = line->GetInt(i);
-        const void* const value = type.letter == 'I' ? static_cast<const void*>(&whole) : &number;
-        std::memcpy(place + i * sizeof number, value, sizeof number);
+        const uint32_t value = type.letter == 'I' ? static_cast<uint32_t>(line->GetInt(i))
+                                                  : std::bit_cast<uint32_t>(line->GetFloat(i));
+        std::memcpy(place + i * sizeof value, &value, sizeof value);
     }
 }
 

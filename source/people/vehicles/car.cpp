@@ -231,8 +231,8 @@ void CCar::ApplySectionTransforms()
             constexpr CAR_SECTION FRONT[] = {CAR_SECTION::FRONT_RIGHT_DOOR, CAR_SECTION::FRONT_LEFT_DOOR,
                                              CAR_SECTION::FRONT_RIGHT_WINDOW, CAR_SECTION::FRONT_LEFT_WINDOW};
             const bool isFront = std::ranges::find(FRONT, section) != std::end(FRONT);
-            MTX_setPosition(&place,
-                            MTX_getRow(rest, 3) + VEC3{0, isFront ? SLIDE_METRES : -SLIDE_METRES, 0} * m_sections[i].open);
+            const float way = (isFront ? SLIDE_METRES : -SLIDE_METRES) * std::clamp(m_sections[i].open, 0.0f, 1.0f);
+            MTX_setPosition(&place, MTX_getRow(rest, 3) + VEC3{0, way, 0});
             continue;
         }
         const bool steers = section == CAR_SECTION::FRONT_RIGHT_WHEEL || section == CAR_SECTION::FRONT_LEFT_WHEEL;

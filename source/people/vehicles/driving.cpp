@@ -112,7 +112,8 @@ bool CCar::GetSplineFrame(float step, PLACE* place) const
     if (!DRIVING_getPoint(*m_spline, m_parameter, &place->position) ||
         !DRIVING_getPoint(*m_spline, m_parameter + half, &front))
         return false;
-    place->heading = DRIVING_getDirection(place->position, front, m_heading);
+    const VEC3 forward = DRIVING_getDirection({}, MTX_getRow(GetMatrix(), 1), {0, 1, 0});
+    place->heading = DRIVING_getDirection(place->position, front, forward);
     const bool goesOn = DRIVING_getPoint(*m_spline, m_parameter + half + std::max(step, SHORTEST_STEP), &further);
     place->ahead = goesOn ? DRIVING_getDirection(further, front, -place->heading) : place->heading;
     return true;

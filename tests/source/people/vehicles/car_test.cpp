@@ -64,6 +64,15 @@ TEST_F(CarTest, DrivesFromTheNearestPointToTheEnd)
     ASSERT_TRUE(StepUntil(3, [] { return !CCar::Find("van"_name); }));
 }
 
+TEST_F(CarTest, LooksAheadWhereItsWayLeadsNowhere)
+{
+    AddEntities("[waypoint yard1]\ngroup = yard\norder = 1\npos = -3 -16 0\n"
+                "[waypoint yard2]\ngroup = yard\norder = 2\npos = -3 -16 0\n");
+    const VEC3 before = GetForward(m_van);
+    m_van.SetSplineByName("yard"_name, CAR_END::STOP);
+    EXPECT_GT(dot(GetForward(m_van), before), 0.99f);
+}
+
 /// A film does that, and another sound takes its place.
 TEST_F(CarTest, DrivesOnWhenItsSoundIsStopped)
 {
@@ -130,6 +139,11 @@ TEST_F(CarTest, SectionsOpenAndClose)
     const MTX open = GetPart(m_helicopter, "back_right_door"_name);
     EXPECT_NEAR(open.m[3][1], shut.m[3][1] - 0.7f, 0.01f);
     EXPECT_EQ(open.m[0][1], shut.m[0][1]);
+    m_helicopter.CloseSection(CAR_SECTION::BACK_RIGHT_DOOR, 600);
+    Step(0.1f);
+    m_helicopter.OpenSection(CAR_SECTION::BACK_RIGHT_DOOR, 720, 0);  // as who gets out does
+    StepFrame();
+    EXPECT_NEAR(GetPart(m_helicopter, "back_right_door"_name).m[3][1], open.m[3][1], 0.01f);
 
     expectAssert("section > CS_FL_WHEEL");
     m_van.OperateSectionByName("front_left_wheel"_name, true);
