@@ -50,7 +50,7 @@ BUILD_NAMES::BUILD_NAMES(const fs::path& source)
                 Add("model", BUILD_lower(file.path().stem()));
     m_names["path"];
     for (const fs::path& file : {BUILD_findInGame(source, "places/global/furniture.ini"), source.parent_path() / "furniture.ini"})
-        if (fs::exists(file))
+        if (fs::exists(file) && m_names.contains("model"))  // else nobody knows them all
             AddModelsElsewhere(BUILD_readSections(file));
     if (const fs::path clips = BUILD_findInGame(source, "chars/anim_db.animations"); !clips.empty())
         m_names["clip"] = BUILD_readLabels(clips);
