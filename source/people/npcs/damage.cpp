@@ -92,7 +92,7 @@ void NPC::ApplyHit(const HIT& hit, ENTITY*)
 
 bool NPC::IsHeadShotVulnerable() const
 {
-    return death.head == DEATH_WAY::VULNERABLE || (death.head == DEATH_WAY::WITHOUT_HELMET && !m_arsenal.HasHelmet());
+    return death.head == DEATH_WAY::VULNERABLE || (death.head == DEATH_WAY::WITHOUT_HELMET && !m_arsenal.GetHelmet());
 }
 
 void NPC::ApplyBullet(const HIT& hit)
@@ -294,6 +294,7 @@ void NPC::Die(const HIT* hit)
         if (living >= GROUP)
             letFriendShout(*this, SPEECH_LOGIC::GROUP_DEATH, living);
         DropWeapon();
+        m_arsenal.KnockOffHelmet(0, 0);
         flags |= ENTITY_FLAG_DELETE;
     }
 }

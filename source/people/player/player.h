@@ -102,7 +102,8 @@ public:
     const VEC3& GetVelocity() const { return m_velocity; }
     void SetPosition(const VEC3& position, float heading = ANGLE_NO_HEADING);  ///< Without a heading it stays.
     void MoveToEntity(const NPC& npc);  ///< Into the place of the double that stood in for him.
-    void Freeze();                      ///< Until MoveToEntity. He is not seen, and no key moves him.
+    void Freeze();                      ///< Until then. He is not seen, and no key moves him.
+    void EndDouble();                   ///< It goes, and he takes its place. Without one, nothing.
     bool IsFrozen() const { return flags & FROZEN; }
     void SetCollisionEnabled(bool on) { m_isCollisionEnabled = on; }
     bool GetCollisionEnabled() const { return m_isCollisionEnabled; }

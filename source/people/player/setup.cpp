@@ -165,8 +165,6 @@ void PLAYER::AddThrown(const WeaponSpec& spec, int32_t count)
         thrown->count += count;
         return;
     }
-    if (thrown)
-        m_arsenal->Remove(thrown->GetSpec().nameHash);
     m_arsenal->AddWeapon(spec.nameHash, {.rounds = count}, Arsenal::THROWN_SLOT);
 }
 

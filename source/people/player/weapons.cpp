@@ -40,8 +40,7 @@ void PLAYER::EquipWeapon()
     m_hands.TakeUp();
     if (weapon) {
         const WeaponSpec::CROSSHAIR_STYLE& style = weapon->GetSpec().crosshair;
-        m_crosshair.SetStyle(style.baseSize > 0 ? CROSSHAIR_STYLE{style.main, style.inner, style.baseSize, style.spreadSize}
-                                                : CROSSHAIR_STYLE{});
+        m_crosshair.SetStyle({style.main, style.inner, style.baseSize, style.spreadSize});
     }
     SelectAnimations();
     m_hands.StartMorphMap(m_hands.IsReady() ? MORPH_RAISED : MORPH_REST, 0.25f);

@@ -76,9 +76,13 @@ public:
             s_db->entries.emplace_back().label = line->GetKeyword();
         // Bind poses are everybody's, whatever the line says. The file may have grown since the level opened.
         const char* const pose = m_isFirst ? CHARS_GetBindPoseFile(number) : nullptr;
-        if ((m_class != m_wanted && !pose) || number >= std::ssize(s_db->entries) || s_db->entries[number].file)
+        if ((m_class != m_wanted && !pose) || number >= std::ssize(s_db->entries))
             return;
+        m_first = m_first < 0 ? number : m_first;
+        m_last = number;
         ENTRY& entry = s_db->entries[number];
+        if (entry.file)
+            return;
         ReadOptions(*line, entry);
         char path[FILE_MAX_FILENAME] = "";
         if (pose)
@@ -86,8 +90,6 @@ public:
         else if (line->HasValues(1))
             std::snprintf(path, sizeof path, "%s/%s/%s.ani", m_root, m_subFolder, line->GetString(0));
         Load(path, entry);
-        m_first = m_first < 0 ? number : m_first;
-        m_last = number;
     }
 
     int32_t Finish(const char* title) const

@@ -19,7 +19,10 @@ public:
     {
         constexpr size_t MOST_MAPS = 256;
         m_bone = NO_MAP;
-        if (HASHNAME(line->GetKeyword()) != "palette"_name || !line->HasValues(1))
+        const HASHNAME word = line->GetKeyword();
+        if (word != "palette"_name && word != "config"_name)
+            return line->ReportUnknown();
+        if (word == "config"_name || !line->HasValues(1))
             return;
         if (s_maps->size() == MOST_MAPS)
             return line->Report("There are too many morph maps");

@@ -75,20 +75,26 @@ constexpr INIFILE_KEYWORD WAYPOINT_ANIMATIONS[] = {
 };
 
 constexpr size_t OPEN_SECTION = offsetof(FURNITURE_LINES, openSections);
-constexpr INIFILE_KEYWORD FURNITURE_KEYS[] = {
-    {"name",        INI_TYPE::Text,  ENTITY_TEXT_SIZE, offsetof(FURNITURE_LINES, name)},
-    {"refname",     INI_TYPE::Text,  ENTITY_TEXT_SIZE, offsetof(FURNITURE_LINES, model)},
-    {"cell",        INI_TYPE::Text,  ENTITY_TEXT_SIZE, offsetof(FURNITURE_LINES, cell)},
-    {"pos",         INI_TYPE::Float, 3,                offsetof(FURNITURE_LINES, position)},
-    {"rot",         INI_TYPE::Float, 3,                offsetof(FURNITURE_LINES, rotation)},
-    {"scale",       INI_TYPE::Float, 3,                offsetof(FURNITURE_LINES, scale)},
-    {"vel",         INI_TYPE::Float, 3,                offsetof(FURNITURE_LINES, velocity)},
-    {"visible",     INI_TYPE::Bool,  1,                offsetof(FURNITURE_LINES, isVisible)},
-    {"always_on",   INI_TYPE::Bool,  1,                offsetof(FURNITURE_LINES, isGlobal)},
-    {"ammo",        INI_TYPE::Int,   1,                offsetof(FURNITURE_LINES, quantity)},
+constexpr INIFILE_KEYWORD PIECE_KEYS[] = {
+    {"name",    INI_TYPE::Text,  ENTITY_TEXT_SIZE, offsetof(FURNITURE_LINES, name)},
+    {"refname", INI_TYPE::Text,  ENTITY_TEXT_SIZE, offsetof(FURNITURE_LINES, model)},
+    {"pos",     INI_TYPE::Float, 3,                offsetof(FURNITURE_LINES, position)},
+    {"rot",     INI_TYPE::Float, 3,                offsetof(FURNITURE_LINES, rotation)},
+    {"scale",   INI_TYPE::Float, 3,                offsetof(FURNITURE_LINES, scale)},
+    {"visible", INI_TYPE::Bool,  1,                offsetof(FURNITURE_LINES, isVisible)},
+    {},
+};
+constexpr INIFILE_KEYWORD PICKUP_KEYS[] = {
     {"specname",    INI_TYPE::Text,  ENTITY_TEXT_SIZE, offsetof(FURNITURE_LINES, box)},
     {"spawn_time",  INI_TYPE::Float, 1,                offsetof(FURNITURE_LINES, respawnTime)},
     {"spawn_limit", INI_TYPE::Float, 1,                offsetof(FURNITURE_LINES, respawnLimit)},
+    {},
+};
+constexpr INIFILE_KEYWORD FURNITURE_KEYS[] = {
+    {"cell",               INI_TYPE::Text,  ENTITY_TEXT_SIZE, offsetof(FURNITURE_LINES, cell)},
+    {"vel",                INI_TYPE::Float, 3, offsetof(FURNITURE_LINES, velocity)},
+    {"always_on",          INI_TYPE::Bool,  1, offsetof(FURNITURE_LINES, isGlobal)},
+    {"ammo",               INI_TYPE::Int,   1, offsetof(FURNITURE_LINES, quantity)},
     {"bonnet",             INI_TYPE::Float, 1, OPEN_SECTION + 0 * sizeof(float)},
     {"boot",               INI_TYPE::Float, 1, OPEN_SECTION + 1 * sizeof(float)},
     {"front_right_door",   INI_TYPE::Float, 1, OPEN_SECTION + 2 * sizeof(float)},
@@ -164,10 +170,12 @@ struct ENTITY_KIND {
 };
 constexpr INIFILE_KEYWORD NO_KEYS[] = {{}};
 constexpr ENTITY_KIND KINDS[] = {
-    {"furniture"_name, FURNITURE_KEYS, offsetof(SECTION_LINES, furniture),
-     [](const SECTION_LINES& lines) { createFurniture(lines.furniture); }},
-    {"pickup"_name, FURNITURE_KEYS, offsetof(SECTION_LINES, furniture),
-     [](const SECTION_LINES& lines) { createPickup(lines.furniture); }},
+    {"furniture"_name, PIECE_KEYS, offsetof(SECTION_LINES, furniture),
+     [](const SECTION_LINES& lines) { createFurniture(lines.furniture); },
+     [](SECTION_LINES& lines, INIFILE_LINE_DATA* line) { line->TryProcess(&lines.furniture, FURNITURE_KEYS); }},
+    {"pickup"_name, PIECE_KEYS, offsetof(SECTION_LINES, furniture),
+     [](const SECTION_LINES& lines) { createPickup(lines.furniture); },
+     [](SECTION_LINES& lines, INIFILE_LINE_DATA* line) { line->TryProcess(&lines.furniture, PICKUP_KEYS); }},
     {"trigger"_name, TRIGGER_LINES::KEYS, offsetof(SECTION_LINES, trigger),
      [](const SECTION_LINES& lines) { TRIGGER::Create(lines.trigger); },
      [](SECTION_LINES& lines, INIFILE_LINE_DATA* line) { lines.trigger.ReadOutcome(line); }},

@@ -171,15 +171,12 @@ public:
     void Execute() override
     {
         PLAYER* const player = MAIN_getPlayer();
-        if (!player || player->IsFrozen() == m_starts)
+        if (!player || player->GetMode() == PLAYER_MODE::DOWN || player->IsFrozen() == m_starts)
             return;
-        if (m_starts) {
-            if (NPC::CreatePlayerDouble(*player))
-                player->Freeze();
-        } else if (NPC* const npc = NPC::Find("player"_name)) {
-            player->MoveToEntity(*npc);
-            npc->Delete();
-        }
+        if (!m_starts)
+            player->EndDouble();
+        else if (NPC::CreatePlayerDouble(*player))
+            player->Freeze();
     }
 
 private:

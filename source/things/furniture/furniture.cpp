@@ -451,7 +451,7 @@ void FURNITURE::Drop(const VEC3& velocity, const VEC3& spin)
     holder = nullptr;
     m_holderAnimation = nullptr;
     if (!IsDynamicObject())
-        return;
+        return DEBUG_printf("FURNITURE > '%s' has no weight: it stays in the air\n", GetName());
     Activate();
     body->SetLinearVelocity(velocity);
     body->SetAngularVelocity(spin);

@@ -149,6 +149,8 @@ void Arsenal::AddWeapon(HASHNAME spec, const AMMUNITION& ammunition, int32_t slo
         thrownSpec->thrownModel = thrown->GetFurnitureModel();
         STRING_copyBounded(thrownSpec->model, "Throwable", sizeof thrownSpec->model);
     }
+    if (m_slots[slot])
+        Armoury::DestroyWeapon(std::exchange(m_slots[slot], nullptr));
     const bool isFilled = ammunition.spare && !ammunition.rounds;
     m_slots[slot] =
         Armoury::CreateWeapon(spec, isFilled ? AMMUNITION{ammunition.spare - 1, AMMUNITION::FULL_CLIP} : ammunition);

@@ -45,7 +45,7 @@ public:
 
     struct CROSSHAIR_STYLE {
         VQ_Texture *main = nullptr, *inner = nullptr, *extra = nullptr;
-        float baseSize = 0, spreadSize = 0;
+        float baseSize = 24, spreadSize = 24;
     } crosshair;
 
 protected:

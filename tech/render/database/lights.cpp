@@ -71,6 +71,8 @@ void setMaps(VQ_LIGHT* light, const VQD_FILE& file, const vqd_light& record)
         VQ_LIGHT_createProceduralMap(light, material, record.mapWidth, record.mapHeight);
     else if (hasTexture)
         light->map = getTexture(file, record.texture, "$(VQ)/default");
+    if (light->map && VQ_TEXTURE_hasBlackEdge(*light->map))
+        light->projectorFlags |= VQ_LIGHT_BORDER;
     light->attenuationMap = getTexture(file, record.attenuationTexture, "$(VQ)\\attenuation");
 }
 

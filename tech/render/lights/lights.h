@@ -34,7 +34,7 @@ constexpr uint32_t VQ_LIGHT_IN_USE = 4;  ///< Of a projector: whoever wants it s
 enum VQ_PROJECTOR_FLAG : uint32_t {
     VQ_LIGHT_PROJECTOR_ON = 1,
     VQ_LIGHT_PROJECTS = 2,   ///< The light is a projector: it throws its map.
-    VQ_LIGHT_BORDER = 4,     ///< Border addressing for the map.
+    VQ_LIGHT_BORDER = 4,     ///< The map ends at its edge. Else the edge goes on for ever.
     VQ_LIGHT_ON_SCENES = 8,  ///< Kinds of scene manager that the map falls on.
     VQ_LIGHT_ON_OBJECTS = 0x10,
     VQ_LIGHT_FLAG_5 = 0x20,  ///< Kept from files; no effect.

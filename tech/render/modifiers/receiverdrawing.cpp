@@ -130,10 +130,10 @@ void setSampler(uint32_t stage, VQ_Texture* texture, uint32_t address, uint32_t 
 /// The map in this stage, and the fading in the next.
 void setMaps(uint32_t stage, const VQ_LIGHT& light, const VQ_PBATCH& batch)
 {
-    const bool isDynamic = batch.m_parentObject->flags & VQ_OBJECT_FLAG_IS_DYNAMIC;
-    const bool repeats = (isDynamic ? light.dynamicScale : light.staticScale) > 1;
     const bool hasBorder = light.projectorFlags & VQ_LIGHT_BORDER && g_device.hasBorderAddressing;
-    const uint32_t address = repeats ? VQ_ADDRESS_WRAP : hasBorder ? VQ_ADDRESS_BORDER : VQ_ADDRESS_CLAMP;
+    const uint32_t address = VQ_PROJECTOR_repeats(light, batch) ? VQ_ADDRESS_WRAP
+                             : hasBorder                        ? VQ_ADDRESS_BORDER
+                                                                : VQ_ADDRESS_CLAMP;
     setSampler(stage, light.map, address, VQ_MAG_LINEAR);
     if (light.kind == VQ_LIGHT_PERSPECTIVE_PROJECTOR)
         _D3D_VQ_RENDER_setTexTransformFlags(stage, D3DTTFF_COUNT4 | D3DTTFF_PROJECTED);

@@ -210,7 +210,7 @@ BOX getBox(const VQ_PBATCH& batch)
     return box;
 }
 
-/// Around all there is: for what bones move anywhere.
+/// Around all there is: for what bones move anywhere, and for maps without an end.
 BOX getEverywhere()
 {
     constexpr float FAR = 10000;
@@ -222,6 +222,12 @@ BOX getEverywhere()
 
 }  // namespace
 
+bool VQ_PROJECTOR_repeats(const VQ_LIGHT& light, const VQ_PBATCH& batch)
+{
+    const bool isDynamic = batch.m_parentObject->flags & VQ_OBJECT_FLAG_IS_DYNAMIC;
+    return (isDynamic ? light.dynamicScale : light.staticScale) > 1;
+}
+
 RECT VQ_PROJECTOR_findReach(std::span<const VQ_LIGHT* const> lights, const VQ_PBATCH& batch)
 {
     const MTX view = VQ_RS_getTransform(D3DTS_VIEW), projection = VQ_RS_getTransform(D3DTS_PROJECTION);
@@ -230,7 +236,8 @@ RECT VQ_PROJECTOR_findReach(std::span<const VQ_LIGHT* const> lights, const VQ_PB
     REACH reach;
     const FACES surface = getFaces(batch.hasExtraStream ? getEverywhere() : getBox(batch));
     for (const VQ_LIGHT* light : lights) {
-        const FACES volume = getFaces(getBox(*light));
+        const bool hasEnd = light->projectorFlags & VQ_LIGHT_BORDER && !VQ_PROJECTOR_repeats(*light, batch);
+        const FACES volume = getFaces(hasEnd ? getBox(*light) : getEverywhere());
         addFaces(volume, surface, toScreen, reach);
         addFaces(surface, volume, toScreen, reach);
     }

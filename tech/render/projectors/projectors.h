@@ -16,6 +16,8 @@ void VQ_PROJMAP_process(VQ_CONTEXT* context);
 
 /// Links one projector.
 void VQ_PROJECTOR_link(VQ_CONTEXT* context, const VQ_LIGHT* light);
+/// The map lies there again and again.
+bool VQ_PROJECTOR_repeats(const VQ_LIGHT& light, const VQ_PBATCH& batch);
 /// The part of the viewport where some projectors reach a batch, in the view that is being drawn. Empty: none of it.
 RECT VQ_PROJECTOR_findReach(std::span<const VQ_LIGHT* const> lights, const VQ_PBATCH& batch);
 bool VQ_PROJECTOR_isInView(const VQ_CONTEXT* context, const VQ_LIGHT* light);  ///< Of one of the context's cameras.

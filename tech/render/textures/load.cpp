@@ -307,3 +307,23 @@ bool VQ_TEXTURE_createFromWIM(VQ_Texture* texture, const void* file, uint32_t si
     texture->d3d = picture;
     return isLoaded(texture);
 }
+
+bool VQ_TEXTURE_hasBlackEdge(const VQ_Texture& texture)
+{
+    constexpr uint32_t BRIGHTEST = 8;  // compressed pictures are not exact
+    D3DLOCKED_RECT locked;
+    IDirect3DTexture9* copy = nullptr;
+    if (texture.type != VQ_TEXTURE_TYPE_2D || texture.surface ||
+        FAILED(g_device.d3d->CreateTexture(texture.width, texture.height, 1, 0, D3DFMT_A8R8G8B8, D3DPOOL_SYSTEMMEM,
+                                           &copy, nullptr)))
+        return false;
+    bool isBlack = convertLevel(texture.get2D(), copy, 0) && SUCCEEDED(copy->LockRect(0, &locked, nullptr, 0));
+    for (uint32_t y = 0; y < texture.height && isBlack; ++y) {
+        const auto* row = static_cast<const uint8_t*>(locked.pBits) + size_t{y} * locked.Pitch;
+        const uint32_t step = y == 0 || y + 1 == texture.height ? 1 : std::max(texture.width - 1, 1u);
+        for (uint32_t x = 0; x < texture.width; x += step)
+            isBlack &= std::max({row[x * 4], row[x * 4 + 1], row[x * 4 + 2]}) <= BRIGHTEST;
+    }
+    copy->Release();
+    return isBlack;
+}

@@ -65,6 +65,7 @@ void FILE_tidyFilename(const char* name, char* destination);  ///< The spelling 
 // ---- By content ----
 VQ_Texture* VQ_TEXTURE_getAnimationFrame(VQ_Texture* texture);  ///< The one to draw now; may be null.
 bool VQ_TEXTURE_createFromWIM(VQ_Texture* texture, const void* file, uint32_t size);
+bool VQ_TEXTURE_hasBlackEdge(const VQ_Texture& texture);  ///< All around. False for anything but a picture of a file.
 
 // ---- Textures that show a surface: their owner keeps them, the database does not know them ----
 VQ_Texture* VQ_TEXTURE_createFromSurface(VQ_SURFACE* surface, const char* name);  ///< The name may be null.

@@ -22,6 +22,8 @@ constexpr float FATAL_SECONDS = 8, QUICK_SECONDS = 0.1f, KNOCKED_SECONDS = 4;
 void PLAYER::FallDown()
 {
     constexpr float VANISHING = 1;
+    ClearScript();
+    EndDouble();  // or the level would never begin again
     AI::AllowShooting(false);
     slowMotion.End();
     MAIN_screenFadeIn(FADE_HUD, 0, VANISHING);

@@ -264,6 +264,14 @@ void PLAYER::Thaw(const VEC3& place)
         EndScript();
 }
 
+void PLAYER::EndDouble()
+{
+    if (NPC* const npc = IsFrozen() ? NPC::Find("player"_name) : nullptr) {
+        MoveToEntity(*npc);
+        npc->Delete();
+    }
+}
+
 void PLAYER::MoveToEntity(const NPC& npc)
 {
     if (!CELL::FindByPosition(npc.GetPosition()))  // he was sent through a wall

@@ -4,6 +4,7 @@
 #include "audio/sound.h"
 #include "base/memory/pools.h"
 #include "base/startup/title.h"
+#include "furniture/furniture.h"
 #include "weapons/projectile.h"
 #include "world/hit.h"
 
@@ -90,6 +91,21 @@ TEST_F(NpcTest, SwitchedOffHeIsInNobodysWay)
     EXPECT_FALSE(isStopped());
     guard.SetActive(true);
     EXPECT_TRUE(isStopped());
+}
+
+TEST_F(NpcTest, HisHelmetIsThereWithHimAndFallsWithHim)
+{
+    NPC& npc = Make("guard", "pos = -4 6 0");
+    npc.GetArsenal().LoadHelmet(npc, npc.GetAnim(), "Beretta");
+    FURNITURE& helmet = *npc.GetArsenal().GetHelmet();
+    npc.SetActive(false);
+    EXPECT_TRUE(helmet.flags & FURNITURE_HIDDEN);
+    npc.SetActive(true);
+    EXPECT_FALSE(helmet.flags & FURNITURE_HIDDEN);
+    Step(0.1f);
+    npc.Die();
+    Step(1);
+    EXPECT_LT(helmet.GetPosition().z, 0.5f);
 }
 
 /// Who holds his place, or walks his round, would else be drawn back there as one of the other room, and fall.

@@ -203,6 +203,11 @@ TEST_F(LifeTest, GoesOnWithoutHisDouble)
     player.MoveToEntity(*lost);
     EXPECT_TRUE(player.IsScriptDone()) << "or he would wait for the clip for ever";
     EXPECT_NEAR(player.GetPosition().y, place.y, 0.1f) << "not outside all rooms";
+
+    NPC::CreatePlayerDouble(player);
+    player.Freeze();
+    player.KnockDown();
+    EXPECT_FALSE(player.IsFrozen()) << "or the level would never begin again";
 }
 
 TEST_F(LifeTest, SlowsTheWorldDown)

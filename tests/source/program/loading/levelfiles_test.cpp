@@ -29,3 +29,9 @@ TEST_F(LevelFilesTest, StoresNothingBeyondItsRecords)
     EXPECT_THAT(log(), HasSubstr("pos needs 3 values"));
     EXPECT_THAT(log(), HasSubstr("primitive needs 1 value"));
 }
+
+TEST_F(LevelFilesTest, TellsWordsThatBelongToOtherSections)
+{
+    LEVELFILES::ProcessText("[pickup a]\nvel = 0 0 1\n");
+    EXPECT_THAT(log(), HasSubstr("there is no such word here"));
+}

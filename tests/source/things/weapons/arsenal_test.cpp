@@ -70,6 +70,8 @@ TEST_F(ArsenalTest, FiveWeaponsAreAll)
     EXPECT_THAT(log(), HasSubstr("Weapon not in Inventory"));
     m_arsenal.AddWeapon("f"_name);
     EXPECT_EQ(m_arsenal.FindSlot("f"_name), 2);
+    m_arsenal.AddWeapon("c"_name, {}, 2);
+    EXPECT_EQ(Armoury::FindWeapon("f"_name), nullptr) << "the new one has its place";
 }
 
 TEST_F(ArsenalTest, HandsGoThroughTheSlots)

@@ -51,6 +51,24 @@ TEST_F(ProjectorTest, OnlySomeLightsReachTheWall)
     VQ_DB_deleteTexture(light.map);
 }
 
+TEST_F(ProjectorTest, SomeMapsEndAtTheirEdge)
+{
+    VQ_LIGHT shadow = makeProjector();
+    shadow.map = LoadTexture("map", 1, 1, {WHITE});
+    shadow.projectorFlags &= ~VQ_LIGHT_ADDITIVE;
+    VQ_LIGHT_setPerspectiveProjector(&shadow, 0.1f, 1);
+    shadow.link.world.m[3][0] = 4;  // the pixel is not in its view
+    VQ_CONTEXT_addLight(m_context, &shadow);
+    constexpr uint32_t DARK = 0xFF000000;
+    EXPECT_EQ(DrawPixel(), DARK);
+    shadow.projectorFlags |= VQ_LIGHT_BORDER;
+    EXPECT_EQ(DrawPixel(), GREY);
+    VQ_LIGHT_setProjectorScales(&shadow, 1, 2);
+    EXPECT_EQ(DrawPixel(), DARK) << "where the map repeats";
+    VQ_CONTEXT_removeLight(m_context, &shadow);
+    VQ_DB_deleteTexture(shadow.map);
+}
+
 /// Bones may move a person anywhere in the light, and the viewer beside him turns his head.
 TEST_F(ProjectorTest, WhoStandsInALightIsLitWholly)
 {
@@ -62,7 +80,9 @@ TEST_F(ProjectorTest, WhoStandsInALightIsLitWholly)
     VQ_LIGHT_setPerspectiveProjector(&light, 2.18f, 1);
     constexpr VEC3 LAMP = {-2.4f, 30.2f, 3.6f}, DIRECTION = {0.1f, -0.35f, -1};
     MTX_lookAlong(&light.link.world, LAMP, -DIRECTION);
+    VQ_OBJECT object = {};
     VQ_PBATCH person = {};
+    person.m_parentObject = &object;
     person.hasExtraStream = 2;
     const VQ_LIGHT* const lights[] = {&light};
     for (float angle = 0; angle < 6; angle += 0.05f) {
@@ -71,6 +91,7 @@ TEST_F(ProjectorTest, WhoStandsInALightIsLitWholly)
         MTX_lookAlong(&view, eye, {std::sin(angle), std::cos(angle), std::sin(angle * 5) / 2});
         MTX_invertOrtho(&view, &view);
         VQ_RS_setTransform(D3DTS_VIEW, view);
+        light.projectorFlags ^= VQ_LIGHT_BORDER;  // a map with an end, and one without
         const RECT reach = VQ_PROJECTOR_findReach(lights, person);
         EXPECT_THAT((std::array{reach.left, reach.top, reach.right, reach.bottom}),
                     testing::ElementsAre(0, 0, WIDTH, HEIGHT))

@@ -120,6 +120,23 @@ TEST_F(TextureTest, SmallLevelsWithoutBytesShowTheLargerOne)
     VQ_DB_deleteTexture(texture);
 }
 
+TEST_F(TextureTest, WhichPicturesHaveABlackEdge)
+{
+    constexpr uint32_t BLACK = 0xFF000000;
+    std::vector<uint32_t> texels(16, BLACK);
+    texels[5] = WHITE;
+    VQ_Texture* dot = Load(makeTga(4, 4, texels), "tga");
+    EXPECT_TRUE(VQ_TEXTURE_hasBlackEdge(*dot));
+    VQ_DB_deleteTexture(dot);
+    for (const size_t place : {2, 7, 8, 13}) {
+        texels.assign(16, BLACK);
+        texels[place] = WHITE;
+        VQ_Texture* texture = Load(makeTga(4, 4, texels), "tga");
+        EXPECT_FALSE(VQ_TEXTURE_hasBlackEdge(*texture)) << place;
+        VQ_DB_deleteTexture(texture);
+    }
+}
+
 TEST_F(TextureTest, CubesAndFonts)
 {
     const WIM_PICTURE face = {.width = 8, .height = 8, .levels = 2};

@@ -118,7 +118,7 @@ TEST_F(CellSceneTest, ObeysVisibleFiles)
 
     CELL_readVisibleFile(writeFile("visible.ini", "[hall]\nskybox = no\nshadowintensity = 0.5\nprojectors = a, b, c\n"
                                                   "bloom = 1, 0.5, 0.5, dir, 0, 0, 2\n"));
-    const CELL* const hall = CELL::FindByNameHash("hall");
+    CELL* const hall = CELL::FindByNameHash("hall");
     EXPECT_EQ(hall->flags & (CELL_HAS_SKY | CELL_SKY), uint32_t{CELL_HAS_SKY});
     EXPECT_EQ(hall->shadowIntensity, 0.5f);
     EXPECT_EQ(hall->projectorsOn[1], "b"_name);
@@ -126,6 +126,7 @@ TEST_F(CellSceneTest, ObeysVisibleFiles)
     EXPECT_EQ(hall->bloom.mode, CELL_BLOOM::DIRECTION);
     EXPECT_EQ(hall->bloom.source.z, 1);
 
+    hall->volumes.resize(1);
     for (const char* word : {"treu", "no"}) {
         EXPECT_FALSE(hall->volumes.empty());
         CELL_readVisibleFile(writeFile("visible.ini", std::string("[hall]\ncollision = ") + word));
