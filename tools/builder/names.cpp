@@ -46,7 +46,8 @@ BUILD_NAMES::BUILD_NAMES(const fs::path& source)
             if (file.path().extension() == ".model" || file.path().extension() == ".scene")
                 Add("model", BUILD_lower(file.path().stem()));
     m_names["path"];
-    for (const fs::path& file : {BUILD_findInGame(source, "places/global/furniture.ini"), source.parent_path() / "furniture.ini"})
+    for (const fs::path& file :
+         {BUILD_findInGame(source, "places/global/furniture.ini"), source.parent_path() / "furniture.ini"})
         if (fs::exists(file))
             AddModelsElsewhere(BUILD_readSections(file));
     if (const fs::path clips = BUILD_findInGame(source, "chars/anim_db.animations"); !clips.empty())
