@@ -3,7 +3,6 @@
 #include <algorithm>
 #include <atomic>
 #include <cmath>
-#include <filesystem>
 #include <functional>
 #include <thread>
 
@@ -13,6 +12,7 @@
 #include "tools/builder/mesh.h"
 #include "tools/builder/obstacles.h"
 #include "tools/builder/report.h"
+#include "tools/builder/source.h"
 
 namespace {
 
@@ -224,13 +224,14 @@ bool unpack(const std::string& image, std::vector<MODEL_OBJECT>& objects, std::s
 /// Another builder may make another light.
 std::string nameLight(const std::string& unlit, const BUILD_LIGHTS& lights)
 {
-    const std::filesystem::path builder = "/proc/self/exe";
+    std::string builder;
+    BUILD_readSource("/proc/self/exe", builder);
     ByteWriter key;
+    key.write(builder);
     key.write(unlit);
     for (const VEC3& value : {lights.ambient, lights.sky, lights.sunDirection, lights.sun})
         key.write<VEC3>(value);
     writeAll<BUILD_LAMP>(key, lights.lamps);
-    key.write<int64_t>(std::filesystem::last_write_time(builder).time_since_epoch().count());
     return std::to_string(std::hash<std::string>()(key.image()));
 }
 
