@@ -257,6 +257,8 @@ TEST_F(CutSceneTest, ItsOwnScreenMayNameIt)
     const CutScene* const scene = Load("[0]\n" + event, "rounds.ini");
     EXPECT_EQ(CutSceneManager::Find("rounds"_name), scene);
     EXPECT_NE(UIManager::FindUI({}), nullptr) << "the screen was read";
+    Load("[0]\nUICreate bars yes\n", "other.ini");
+    EXPECT_THAT(log(), HasSubstr("share one set of screens"));
 }
 
 TEST_F(CutSceneTest, LeavesOutWhatItCannotRead)
