@@ -111,7 +111,7 @@ void tell(UI_LAYFILE* layout, UI_EVENT event)
 
 // ---- Layouts --------------------------------------------------------------------------------------------------------
 
-UI::UI(const char* iniFile, HASHNAME layerName) : name(layerName)
+void UI::ReadIni(const char* iniFile)
 {
     if (!DEBUG_expect(FILE_exists(iniFile), "FILE_exists(filename)", "UI INI File (%s) not found\n", iniFile))
         return;

@@ -147,6 +147,7 @@ private:
 
     UI* m_screens = nullptr;
     HASHNAME m_screen;
+    bool m_isFailureTold = false;
     static constinit int32_t s_users;
     static constinit HASHNAME s_file;  ///< Of the set.
 };
@@ -163,7 +164,7 @@ CutSceneEventUICreate::CutSceneEventUICreate(CUT_SCENE_LINE& line) : m_screen(li
         s_file = HASHNAME(path);
     else if (m_screens && s_file != HASHNAME(path))
         line.Report("a level's scenes share one set of screens, and have another one already: that is used");
-    if (!m_screens || (m_screen && !m_screens->FindLayfile(m_screen)))
+    if (!m_screens)
         line.Refuse(SCRIPT_LINE::UNKNOWN_NAME, "there is no such screen");
 }
 
@@ -173,14 +174,16 @@ CutSceneEventUICreate::~CutSceneEventUICreate()
         UIManager::DestroyUI(m_screens);
 }
 
-void CutSceneEventUICreate::Update(CutScene&, bool isDue, float)
+void CutSceneEventUICreate::Update(CutScene& scene, bool isDue, float)
 {
     if (!isDue || m_screens->GetScreen() != UI_SCREEN_NONE)  // scenes' own screens have no number
         return;
-    if (m_screen)
-        m_screens->GotoScreenByName(m_screen);
-    else
+    if (!m_screen)
         m_screens->GotoStartScreen();
+    else if (m_screens->FindLayfile(m_screen))
+        m_screens->GotoScreenByName(m_screen);
+    else if (!std::exchange(m_isFailureTold, true))
+        DEBUG_printf("%s (%d): there is no such screen\n", scene.GetFile(), line);
 }
 
 void CutSceneEventUICreate::Reset()
