@@ -154,6 +154,15 @@ void adviseOnGroups(const LEVEL_TEXTS& texts)
             BUILD_advise("%s: nothing else names '%s'.", lines[0]->place.c_str(), name.c_str());
 }
 
+/// The program updates so many of them wherever the player is, and him.
+void adviseOnAwake(const LEVEL_TEXTS::TEXT& entities)
+{
+    size_t left = 29;
+    for (const BUILD_SECTION& section : entities)
+        if (section.Is("npc") && section.IsOn("visible") && section.IsOn("always_on") && left-- == 0)
+            return BUILD_advise("%s: only 29 people can be always on.", section.head.place.c_str());
+}
+
 void adviseOnHeads(const LEVEL_TEXTS& texts, const BUILD_NAMES& names)
 {
     for (const BUILD_SECTION& section : texts.objectives)
@@ -178,6 +187,7 @@ bool BUILD_checkLevel(const LEVEL_LINES& rooms, const LEVEL_TEXTS& texts, const 
         isFine &= checkMain(rooms, main, names);
     adviseOnGroups(texts);
     adviseOnHeads(texts, names);
+    adviseOnAwake(texts.entities);
     isFine &= checkModels(rooms, names);
     return checkThings(rooms, texts) && isFine;
 }

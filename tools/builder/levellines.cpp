@@ -4,6 +4,7 @@
 #include <cctype>
 #include <cmath>
 
+#include "tools/builder/report.h"
 #include "tools/builder/values.h"
 #include "world/cell_file.h"
 
@@ -73,7 +74,26 @@ bool LEVEL_LINES::Read()
             m_in.Fail(scene.objects[i].place, "this block has no sides.");
     if (m_in.IsFine() && cells.empty())
         m_in.Fail("a level needs a cell.");
+    if (m_in.IsFine())
+        AdviseOnStrays();
     return m_in.IsFine();
+}
+
+/// Only who is in the room of a block stands on it.
+void LEVEL_LINES::AdviseOnStrays() const
+{
+    size_t own = 0;
+    for (size_t i = 0; i < scene.objects.size(); ++i) {
+        own += own + 1 < cells.size() && cells[own + 1].firstObject == i;
+        const MODEL_OBJECT& object = scene.objects[i];
+        if (object.batches.empty())
+            continue;
+        const MODEL_BOX box = BUILD_getBox(object);
+        for (const LEVEL_CELL& cell : cells)
+            if (!overlap(box, cells[own].box) && cell.box.Contains(box.GetCentre()))
+                BUILD_advise("%sthis lies in '%s', and belongs to '%s': nobody stands on it.", object.place.c_str(),
+                             cell.name.c_str(), cells[own].name.c_str());
+    }
 }
 
 bool LEVEL_LINES::IsInside(const VEC3& place) const

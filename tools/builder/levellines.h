@@ -58,6 +58,7 @@ private:
     const char* ReadDoor(std::istringstream& values);
     bool FindCell(const std::string& name, size_t& number) const;
     void ReplaceNames(std::istringstream& values) const;
+    void AdviseOnStrays() const;
 
     LINE_READER m_in;
     std::map<std::string, float> m_numbers;

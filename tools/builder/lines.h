@@ -14,6 +14,8 @@ public:
     {
         std::string content;
         m_isFine = BUILD_readSource(file, content);
+        if (content.starts_with("\xEF\xBB\xBF"))  // some editors begin a text so
+            content.erase(0, 3);
         m_text.str(content);
     }
 

@@ -13,10 +13,13 @@ namespace fs = std::filesystem;
 namespace {
 
 /// The program keeps so much of a name.
-std::string cut(const std::string& name)
+std::string cut(const std::string& name, const std::string& place)
 {
     constexpr size_t LONGEST = 23;
-    return name.substr(0, LONGEST);
+    const std::string kept = name.substr(0, LONGEST);
+    if (kept != name)
+        BUILD_advise("%sa name has at most 23 characters: this one is '%s'.", place.c_str(), kept.c_str());
+    return kept;
 }
 
 }  // namespace
@@ -46,8 +49,9 @@ BUILD_NAMES::BUILD_NAMES(const fs::path& source)
             if (file.path().extension() == ".model" || file.path().extension() == ".scene")
                 Add("model", BUILD_lower(file.path().stem()));
     m_names["path"];
-    for (const fs::path& file : {BUILD_findInGame(source, "places/global/furniture.ini"), source.parent_path() / "furniture.ini"})
-        if (fs::exists(file))
+    for (const fs::path& file :
+         {BUILD_findInGame(source, "places/global/furniture.ini"), source.parent_path() / "furniture.ini"})
+        if (fs::exists(file) && m_names.contains("model"))  // else nobody knows them all
             AddModelsElsewhere(BUILD_readSections(file));
     if (const fs::path clips = BUILD_findInGame(source, "chars/anim_db.animations"); !clips.empty())
         m_names["clip"] = BUILD_readLabels(clips);
@@ -87,7 +91,7 @@ void BUILD_NAMES::AddEntity(const BUILD_SECTION& section)
     const bool isThing = section.Is("furniture") || section.Is("pickup");
     const std::string given = section.Get(section.Is("warbubble") ? "id_tag" : isThing ? "name" : "");
     const std::string whole = given.empty() ? section.GetName() : given;
-    const std::string name = isThing || section.Is("npc") ? cut(whole) : whole;
+    const std::string name = isThing || section.Is("npc") ? cut(whole, section.head.place + ": ") : whole;
     Add(isThing ? "furniture" : section.head.words[0], name);
     for (const auto& [kind, key, group] :
          {std::tuple{"npc", "group", "group"}, {"waypoint", "group", "route"}, {"navnode", "set", "set"}})
@@ -106,12 +110,12 @@ void BUILD_NAMES::AddLevel(const LEVEL_LINES& rooms, const LEVEL_TEXTS& texts)
     for (const LEVEL_CELL& cell : rooms.cells) {
         Add("cell", cell.name);
         for (const LEVEL_PIECE& piece : cell.pieces)
-            Add("furniture", cut(BUILD_lower(piece.name.substr(0, piece.name.find(':')))));
+            Add("furniture", cut(BUILD_lower(piece.name.substr(0, piece.name.find(':'))), piece.place));
     }
     for (const LEVEL_DOOR& door : rooms.doors) {
         Add("portal", door.name);
         for (size_t i = 1; i <= door.leaves.size(); ++i)
-            Add("furniture", cut(door.name + "_" + std::to_string(i)));
+            Add("furniture", cut(door.name + "_" + std::to_string(i), door.place));
     }
     for (const std::string& light : rooms.scene.GetProjectorNames())
         Add("light", BUILD_lower(light));

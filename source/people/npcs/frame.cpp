@@ -132,11 +132,13 @@ void NPC::UpdateMovement(float seconds)
 
 void NPC::Fall(const VEC3& position, float seconds)
 {
-    constexpr float GRAVITY = 19.62f, FASTEST = -19.62f;
+    constexpr float GRAVITY = 19.62f, FASTEST = -19.62f, A_STOREY = 0.4f;  // the last in seconds
     if (cannotFall || movement.keepsHeight || !floor.isLost) {
         const COLLISMATERIAL* const material =
             floor.material >= 0 ? COLLISMATERIAL::GetByIndex(static_cast<uint32_t>(floor.material)) : nullptr;
         movement.isInWater = material && material->name == "WATER"_name;
+        if (movement.fallSeconds > A_STOREY)
+            brain.path.Clear();  // it led on from where he fell
         movement.fallSeconds = 0;
         return;
     }

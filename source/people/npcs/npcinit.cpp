@@ -157,7 +157,7 @@ struct NPC_READER : INIFILE_READER {
         place = line->GetPlace();
         record = {};
         if (const char* const name = line->GetArg(0))
-            STRING_copyBounded(record.name, name, sizeof record.name);
+            STRING_copyBounded(record.name, name, ENTITY::NAME_SIZE);
     }
     void OnLine(INIFILE_LINE_DATA* line) override
     {

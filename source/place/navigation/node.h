@@ -49,7 +49,10 @@ public:
     static uint32_t GetLostCount();  ///< When it changes, whoever keeps ways and nodes forgets them all.
     static bool SetExists(HASHNAME set);
     static NAVNODE* FindInSet(HASHNAME set, HASHNAME name);
+    static NAVNODE* FindNearest(HASHNAME set, const VEC3& point);
     static NAVNODE* FindNearestFree(HASHNAME set, const VEC3& point, float beyondSq = -1);
+    /// Height counts more: a node in the next storey is farther than one in the next room.
+    float GetDistanceSq(const VEC3& point) const;
 
     NAVNODE(ENTITY_MANAGER& manager, const NAVNODE_LINES& lines);
     ~NAVNODE() override;
@@ -60,6 +63,7 @@ public:
     void Claim();
     void Release();
     bool IsFree() const;  ///< Nobody is coming, and nobody has taken its cover.
+    bool IsCoverFree() const;
     void ClaimCover();    ///< If it is one.
     void ReleaseCover();  ///< The same.
 

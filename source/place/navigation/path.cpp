@@ -12,7 +12,7 @@ void NAVPATH::Clear()
 }
 
 /// Nodes that were seen wait in a list, the most promising first. Each keeps the way by which it was first reached.
-void NAVPATH::FindPath(NAVNODE* start, NAVNODE* end)
+void NAVPATH::FindPath(NAVNODE* start, NAVNODE* end, bool followsOthers)
 {
     static constinit uint32_t s_search = 0;
     Clear();
@@ -28,7 +28,7 @@ void NAVPATH::FindPath(NAVNODE* start, NAVNODE* end)
         const NAVNODE* best = nullptr;
         for (const NAVNODE::LINK& link : current->links) {
             NAVNODE* const node = link.target;
-            if (!node || node->m_search == search || !node->IsFree())
+            if (!node || node->m_search == search || !(followsOthers ? node->IsCoverFree() : node->IsFree()))
                 continue;
             node->m_search = search;
             node->m_parent = current;

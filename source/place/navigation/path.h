@@ -9,9 +9,9 @@ class NAVNODE;
 class NAVPATH
 {
 public:
-    /// Nodes that others claim are never entered. It ends at the first way that reaches the goal, which need not be the
-    /// shortest. Empty: there is none.
-    void FindPath(NAVNODE* start, NAVNODE* goal);
+    /// Nodes that others claim are never entered, or at least none whose cover they take. It ends at the first way that
+    /// reaches the goal, which need not be the shortest. Empty: there is none.
+    void FindPath(NAVNODE* start, NAVNODE* goal, bool followsOthers = false);
     void Clear();
 
     int32_t GetCount() const { return static_cast<int32_t>(m_nodes.size()); }

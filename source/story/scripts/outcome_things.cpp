@@ -55,8 +55,11 @@ public:
     explicit OUTCOME_CAR_TARGET(const OUTCOME_LINE& line) : m_name(line.GetName(1))
     {
         const HASHNAME target = line.GetName(2);
-        if (line.GetCount() != 4)
+        if (line.GetCount() != 4) {
+            if (target != "clear"_name)
+                line.Report("a target needs a side and a range, so this counts as \"clear\"");
             return;
+        }
         m_target = target;
         m_side = line.GetName(3) == "left"_name    ? CAR_SIDE::LEFT
                  : line.GetName(3) == "right"_name ? CAR_SIDE::RIGHT

@@ -54,7 +54,7 @@ public:
     void ReportMissing() const
     {
         for (const MOTION& motion : m_motions)
-            if (!FURNITURE::Find(motion.name))
+            if (!FURNITURE::FindAny(motion.name))
                 DEBUG_printf("%s (%d): there is no such furniture, so nothing moves\n", motion.place.file,
                              motion.place.line);
     }

@@ -133,6 +133,11 @@ void VQ_IMMEDIATE_sort(const VQ_CONTEXT* context, VQ_Camera* camera)
     s_sorting.end = s_sorting.first + count;
 }
 
+bool VQ_IMMEDIATE_hasBefore(int32_t priority)
+{
+    return s_sorting.first != s_sorting.end && s_sorting.first->key < makeKey(priority);
+}
+
 void VQ_IMMEDIATE_renderSorted(int32_t minPriority, int32_t maxPriority)
 {
     const auto find = [](int32_t priority) {
@@ -151,8 +156,7 @@ void VQ_IMMEDIATE_renderSorted(int32_t minPriority, int32_t maxPriority)
         if (batch.offset / batch._vtxSize + batch._numAddedVtx < 0xFFFF)
             drawBatch(batch);
         else if (std::exchange(s_warnOfDrops, false))
-            DEBUG_printf(
-                "VQ:WARNING: immediate mode had to drop a number of qvn primitives due to hardware limitations\n");
+            DEBUG_printf("VQ:WARNING: immediate mode had to drop a number of qvn primitives due to hardware limitations\n");
     }
 }
 

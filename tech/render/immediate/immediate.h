@@ -68,8 +68,8 @@ void VQ_IMMEDIATE_close();
 
 // ---- Batches: one is open at a time. Null when there is no room: skip its vertices then ----
 VQ_IMMEDIATE_BATCH* VQ_IMMEDIATE_beginTemporary(uint32_t kind, bool screenSpace, uint32_t vertices, uint32_t uvSets,
-                                                VQ_MATERIAL* material, int32_t priority, uint32_t flags,
-                                                VQ_Camera* camera, bool debug, const char* file = __builtin_FILE(),
+                                                VQ_MATERIAL* material, int32_t priority, uint32_t flags, VQ_Camera* camera,
+                                                bool debug, const char* file = __builtin_FILE(),
                                                 int32_t line = __builtin_LINE());
 VQ_IMMEDIATE_BATCH* VQ_IMMEDIATE_createPersistent(uint32_t kind, bool screenSpace, uint32_t vertices, uint32_t uvSets,
                                                   VQ_MATERIAL* material, int32_t priority, bool debug, uint32_t flags,
@@ -97,11 +97,14 @@ struct VQ_IMMEDIATE_VERTEX {
 template<std::same_as<VQ_IMMEDIATE_VERTEX>... VERTICES>
 void VQ_IMMEDIATE_vertices(const VERTICES&... vertices);  ///< Several at a time are much faster than single values.
 /// Two triangles of a triangle list with one uv set.
-struct VQ_RECTANGLE { float left, top, right, bottom; };
+struct VQ_RECTANGLE {
+    float left, top, right, bottom;
+};
 void VQ_IMMEDIATE_rectangle(const VQ_RECTANGLE& place, float z, const VQ_RECTANGLE& uv, D3DCOLOR colour);
 
 // ---- For render contexts ----
 void VQ_IMMEDIATE_sort(const VQ_CONTEXT* context, VQ_Camera* camera);  ///< The world's batches, by priority.
+bool VQ_IMMEDIATE_hasBefore(int32_t priority);                         ///< Whether any that is left comes before it.
 void VQ_IMMEDIATE_renderSorted(int32_t minPriority, int32_t maxPriority);
 void VQ_IMMEDIATE_checkRendered();
 void VQ_IMMEDIATE_render(const VQ_CONTEXT* context, VQ_Camera* camera, bool render2D, bool render3D);

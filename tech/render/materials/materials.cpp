@@ -10,9 +10,11 @@
 #include "base/memory/memory.h"
 #include "base/threads/threads.h"
 #include "render/device/device.h"
+#include "render/drawing/drawing.h"
 #include "render/materials/materials_local.h"
 #include "render/modifiers/modifiers.h"
 #include "render/shaders/shaders.h"
+#include "render/state/renderstate.h"
 #include "render/textures/textures.h"
 
 namespace {
@@ -144,6 +146,21 @@ VQ_MATERIAL* VQ_MATERIAL_find(uint32_t nameHash, uint32_t owner)
     if (material)
         material->references++;
     return material;
+}
+
+bool VQ_MATERIAL_isSolid(const VQ_MATERIAL* material)
+{
+    constexpr uint32_t NEEDED = VQ_RPASS_ZTEST | VQ_RPASS_ZWRITE, WRONG = VQ_RPASS_OFF | VQ_RPASS_ALPHATEST;
+    if (!material || !material->n_passes)
+        return false;
+    const auto showsFrame = [](const VQ_MATERIAL_RPASS* pass) {
+        return std::ranges::any_of(std::span(pass->stages, pass->stageCount), [](const VQ_MATERIAL_STAGE& stage) {
+            return stage.texture == reinterpret_cast<uintptr_t>(g_frame.backBuffer);
+        });
+    };
+    const VQ_MATERIAL_RPASS& first = *material->passes[0];
+    return (first.flags & (NEEDED | WRONG)) == NEEDED && first.blendMode == VQ_BLEND_OFF &&
+           std::ranges::none_of(std::span(material->passes, material->n_passes), showsFrame);
 }
 
 void VQ_MATERIAL_release(VQ_MATERIAL* material)

@@ -79,7 +79,9 @@ struct VQ_MATERIAL : VQ_BaseResource {
 };
 
 VQ_MATERIAL* VQ_MATERIAL_find(uint32_t nameHash, uint32_t owner);  ///< Adds a reference; null when there is none.
-void VQ_MATERIAL_release(VQ_MATERIAL* material);                   ///< It stays until the next clean-up.
+/// Whether it covers whatever lies behind it: the order in which such materials are drawn does not matter.
+bool VQ_MATERIAL_isSolid(const VQ_MATERIAL* material);
+void VQ_MATERIAL_release(VQ_MATERIAL* material);  ///< It stays until the next clean-up.
 
 // ---- For the render database ----
 void VQ_MATERIAL_createTable();

@@ -1,9 +1,9 @@
 #include "render/scenes/occluders.h"
 
 #include <algorithm>
+#include <array>
 #include <cmath>
 #include <map>
-#include <unordered_map>
 
 #include "render/batches/triangles.h"
 #include "render/cameras/cameras.h"
@@ -13,210 +13,242 @@
 
 namespace {
 
-constexpr int AXES = 3;
-constexpr float VEC3::*AXIS[2 * AXES] = {&VEC3::x, &VEC3::y, &VEC3::z, &VEC3::x, &VEC3::y, &VEC3::z};
-
-using TRIANGLE = VQ_TRIANGLES::TRIANGLE;
-
-/// A side of a box.
-struct SIDE {
-    int axis;
-    bool isHigh;
-
-    uint32_t GetBit() const { return 1u << (2 * axis + isHigh); }
-    float GetPlace(const VQ_OCCLUDER& box) const { return (isHigh ? box.maximum : box.minimum).*AXIS[axis]; }
-    float GetArea(const VQ_OCCLUDER& box) const
-    {
-        const VEC3 size = box.maximum - box.minimum;
-        return size.*AXIS[axis + 1] * size.*AXIS[axis + 2];
-    }
-    /// How far a point is in front of it.
-    float GetDistance(const VQ_OCCLUDER& box, const VEC3& point) const
-    {
-        const float distance = point.*AXIS[axis] - GetPlace(box);
-        return isHigh ? distance : -distance;
-    }
-};
-constexpr SIDE SIDES[] = {{0, false}, {0, true}, {1, false}, {1, true}, {2, false}, {2, true}};
-
-// ---- Boxes of a scene -----------------------------------------------------------------------------------------------
+constexpr float VEC3::*AXIS[] = {&VEC3::x, &VEC3::y, &VEC3::z, &VEC3::x, &VEC3::y};
 
 bool isSolid(const VQ_PBATCH& batch)
 {
-    constexpr uint32_t NEEDED = VQ_RPASS_ZTEST | VQ_RPASS_ZWRITE, WRONG = VQ_RPASS_OFF | VQ_RPASS_ALPHATEST;
-    if (!batch.material || !batch.material->n_passes || batch.badPasses)
-        return false;
-    const VQ_MATERIAL_RPASS& pass = *batch.material->passes[0];
-    return (pass.flags & (NEEDED | WRONG)) == NEEDED && pass.blendMode == VQ_BLEND_OFF && pass.cullMode != VQ_CULL_CCW;
+    return VQ_MATERIAL_isSolid(batch.material) && !batch.badPasses && batch.material->passes[0]->cullMode != VQ_CULL_CCW;
 }
 
-/// Triangles that hang together.
-struct PART {
-    VQ_OCCLUDER box;
-    float covered[std::size(SIDES)];  ///< How much of each side, seen from outside.
-};
+// ---- Rectangles of a scene ------------------------------------------------------------------------------------------
 
-/// What only touches with a corner, such as a crate and the floor, is not one part.
-class PARTS
+constexpr float SMALLEST = 1.5f;  // square metres
+
+/// On a plane across an axis: along the next axis, and along the one after it.
+using POINT = std::array<float, 2>;
+using TRIANGLE = std::array<POINT, 3>;
+
+/// Lines through all corners divide a plane into fields. Some of these, in both directions.
+struct RANGE {
+    size_t first, end;
+    bool operator==(const RANGE&) const = default;
+};
+using FIELDS = std::array<RANGE, 2>;
+
+/// All that lies on one plane and is seen from the same side.
+class WALL
 {
 public:
-    void Add(const VQ_PBATCH& batch);
-    std::vector<PART> Find();
+    struct RECTANGLE {
+        POINT low, high;
+        float GetArea() const { return (high[0] - low[0]) * (high[1] - low[1]); }
+    };
+    void Add(const TRIANGLE& triangle) { m_triangles.push_back(triangle); }
+    std::vector<RECTANGLE> FindRectangles();  ///< The large ones that are wholly covered.
 
 private:
-    uint32_t FindCorner(const VEC3& position);
-    size_t FindLeader(size_t triangle);
+    void FindLines(int direction);
+    RANGE FindFields(const TRIANGLE& triangle, int direction) const;
+    void Cover(const TRIANGLE& triangle);
+    bool AreCovered(const FIELDS& fields) const;
+    FIELDS Grow(FIELDS fields, int direction) const;
+    RECTANGLE GetRectangle(const FIELDS& fields) const;
+    void Take(const FIELDS& fields, std::vector<RECTANGLE>& rectangles);
+
+    size_t GetCount(int direction) const { return m_lines[direction].size() - 1; }
+    uint8_t& GetField(size_t column, size_t row) { return m_covered[row * GetCount(0) + column]; }
 
     std::vector<TRIANGLE> m_triangles;
-    std::vector<size_t> m_leaders;  ///< For each triangle, one of its part.
-    std::unordered_map<uint64_t, uint32_t> m_corners;
-    std::unordered_map<uint64_t, size_t> m_atEdge;
+    std::vector<float> m_lines[2];
+    std::vector<uint8_t> m_covered;  ///< For each field, a bit for each of its probes that lies in a triangle.
 };
 
-bool isAlongAxes(const TRIANGLE& triangle)
+/// No corner lies in a field, so whatever leaves a part of it open leaves one of these, too.
+constexpr POINT PROBES[] = {{0.5f, 0.5f}, {0.01f, 0.01f}, {0.99f, 0.01f}, {0.01f, 0.99f}, {0.99f, 0.99f}};
+constexpr uint8_t COVERED = (1 << std::size(PROBES)) - 1, TAKEN = 0x80;
+
+void WALL::FindLines(int direction)
 {
-    const auto& [a, b, c] = triangle.corners;
-    return (a.x == b.x && b.x == c.x) || (a.y == b.y && b.y == c.y) || (a.z == b.z && b.z == c.z);
+    constexpr float NEAREST = 0.001f;
+    std::vector<float>& lines = m_lines[direction];
+    for (const TRIANGLE& triangle : m_triangles)
+        for (const POINT& corner : triangle)
+            lines.push_back(corner[direction]);
+    std::ranges::sort(lines);
+    const auto isSame = [](float a, float b) { return b - a < NEAREST; };
+    lines.erase(std::ranges::unique(lines, isSame).begin(), lines.end());
 }
 
-/// Its number. Corners within a millimetre are one; those two kilometres apart may be, too.
-uint32_t PARTS::FindCorner(const VEC3& position)
+/// Those that it may touch.
+RANGE WALL::FindFields(const TRIANGLE& triangle, int direction) const
 {
-    uint64_t place = 0;
-    for (const float coordinate : {position.x, position.y, position.z})
-        place = place << 21 | (static_cast<uint64_t>(std::lround(coordinate * 1000)) & 0x1FFFFF);
-    return m_corners.try_emplace(place, m_corners.size()).first->second;
+    const auto& [a, b, c] = triangle;
+    const auto [low, high] = std::minmax({a[direction], b[direction], c[direction]});
+    const auto count = [&](float place) -> size_t {
+        return std::ranges::upper_bound(m_lines[direction], place) - m_lines[direction].begin();
+    };
+    return {std::max<size_t>(count(low), 1) - 1, std::min(count(high), GetCount(direction))};
 }
 
-size_t PARTS::FindLeader(size_t triangle)
+bool isInside(const TRIANGLE& triangle, const POINT& point)
 {
-    while (m_leaders[triangle] != triangle)
-        triangle = m_leaders[triangle] = m_leaders[m_leaders[triangle]];
-    return triangle;
+    constexpr float HAIR = 0.001f;
+    int left = 0, right = 0;
+    for (int i = 0; i < 3; ++i) {
+        const POINT &a = triangle[i], &b = triangle[(i + 1) % 3], side = {b[0] - a[0], b[1] - a[1]};
+        const float area = side[0] * (point[1] - a[1]) - side[1] * (point[0] - a[0]);
+        const float hair = HAIR * std::hypot(side[0], side[1]);
+        left += area > hair;
+        right += area < -hair;
+    }
+    return !left || !right;
 }
 
-void PARTS::Add(const VQ_PBATCH& batch)
+void WALL::Cover(const TRIANGLE& triangle)
+{
+    const RANGE columns = FindFields(triangle, 0), rows = FindFields(triangle, 1);
+    for (size_t row = rows.first; row < rows.end; ++row)
+        for (size_t column = columns.first; column < columns.end; ++column)
+            for (size_t i = 0; i < std::size(PROBES); ++i)
+                if (!(GetField(column, row) & 1 << i) &&
+                    isInside(triangle, {std::lerp(m_lines[0][column], m_lines[0][column + 1], PROBES[i][0]),
+                                        std::lerp(m_lines[1][row], m_lines[1][row + 1], PROBES[i][1])}))
+                    GetField(column, row) |= 1 << i;
+}
+
+bool WALL::AreCovered(const FIELDS& fields) const
+{
+    const auto& [columns, rows] = fields;
+    for (size_t row = rows.first; row < rows.end; ++row)
+        for (size_t column = columns.first; column < columns.end; ++column)
+            if ((m_covered[row * GetCount(0) + column] & COVERED) != COVERED)
+                return false;
+    return true;
+}
+
+/// To both sides, as far as the wall goes.
+FIELDS WALL::Grow(FIELDS fields, int direction) const
+{
+    auto& [first, end] = fields[direction];
+    const auto isCovered = [&](size_t line) {
+        FIELDS next = fields;
+        next[direction] = {line, line + 1};
+        return AreCovered(next);
+    };
+    while (first > 0 && isCovered(first - 1))
+        --first;
+    while (end < GetCount(direction) && isCovered(end))
+        ++end;
+    return fields;
+}
+
+WALL::RECTANGLE WALL::GetRectangle(const FIELDS& fields) const
+{
+    const auto& [columns, rows] = fields;
+    return {{m_lines[0][columns.first], m_lines[1][rows.first]}, {m_lines[0][columns.end], m_lines[1][rows.end]}};
+}
+
+void WALL::Take(const FIELDS& fields, std::vector<RECTANGLE>& rectangles)
+{
+    const auto& [columns, rows] = fields;
+    for (size_t row = rows.first; row < rows.end; ++row)
+        for (size_t column = columns.first; column < columns.end; ++column)
+            GetField(column, row) |= TAKEN;
+    if (const RECTANGLE rectangle = GetRectangle(fields); rectangle.GetArea() >= SMALLEST)
+        rectangles.push_back(rectangle);
+}
+
+/// Each covered field lies in one that is as wide as it can be, and in one that is as high. Over a door they overlap.
+std::vector<WALL::RECTANGLE> WALL::FindRectangles()
+{
+    constexpr size_t MOST = 1 << 20;  // a ground of so many pieces hides little, and takes long
+    std::vector<RECTANGLE> rectangles;
+    FindLines(0);
+    FindLines(1);
+    if (GetRectangle({{{0, GetCount(0)}, {0, GetCount(1)}}}).GetArea() < SMALLEST || GetCount(0) * GetCount(1) > MOST)
+        return rectangles;
+    m_covered.assign(GetCount(0) * GetCount(1), 0);
+    for (const TRIANGLE& triangle : m_triangles)
+        Cover(triangle);
+    for (size_t row = 0; row < GetCount(1); ++row) {
+        for (size_t column = 0; column < GetCount(0); ++column) {
+            if (GetField(column, row) != COVERED)
+                continue;
+            const FIELDS field = {{{column, column + 1}, {row, row + 1}}};
+            const FIELDS wide = Grow(Grow(field, 0), 1), high = Grow(Grow(field, 1), 0);
+            Take(wide, rectangles);
+            if (high != wide)
+                Take(high, rectangles);
+        }
+    }
+    return rectangles;
+}
+
+/// Where a wall stands, and from where it is seen.
+struct SIDE {
+    int axis;
+    bool isHigh;  ///< Seen from where the axis points to.
+    float place;
+    auto operator<=>(const SIDE&) const = default;
+};
+
+void addTriangles(const VQ_PBATCH& batch, std::map<SIDE, WALL>& walls)
 {
     const VQ_TRIANGLES triangles(batch);
     for (uint32_t i = 0; i < triangles.GetCount(); ++i) {
-        const TRIANGLE triangle = triangles.Get(i);
-        if (!isAlongAxes(triangle))
-            continue;
-        const size_t number = m_triangles.size();
-        m_triangles.push_back(triangle);
-        m_leaders.push_back(number);
-        uint64_t corners[3];
-        std::ranges::transform(triangle.corners, corners, [&](const VEC3& corner) { return FindCorner(corner); });
-        for (int side = 0; side < 3; ++side) {
-            const auto [low, high] = std::minmax(corners[side], corners[(side + 1) % 3]);
-            m_leaders[FindLeader(number)] = FindLeader(m_atEdge.try_emplace(high << 32 | low, number).first->second);
+        const auto& [a, b, c] = triangles.Get(i).corners;
+        const VEC3 normal = cross(b - a, c - a);
+        for (int axis = 0; axis < 3; ++axis) {
+            const auto across = AXIS[axis], u = AXIS[axis + 1], v = AXIS[axis + 2];
+            if (a.*across == b.*across && b.*across == c.*across && std::isnormal(normal.*across))
+                walls[{axis, normal.*across > 0, a.*across}].Add({{{a.*u, a.*v}, {b.*u, b.*v}, {c.*u, c.*v}}});
         }
     }
 }
 
-void addPoint(const VEC3& point, VQ_OCCLUDER& box)
+VQ_OCCLUDER makeOccluder(const SIDE& side, const WALL::RECTANGLE& rectangle)
 {
-    for (const auto axis : std::span(AXIS, AXES)) {
-        box.minimum.*axis = std::min(box.minimum.*axis, point.*axis);
-        box.maximum.*axis = std::max(box.maximum.*axis, point.*axis);
-    }
-}
-
-void addArea(const TRIANGLE& triangle, PART& part)
-{
-    const auto& [a, b, c] = triangle.corners;
-    const VEC3 normal = cross(b - a, c - a);
-    for (size_t i = 0; i < std::size(SIDES); ++i) {
-        const float length = normal.*AXIS[SIDES[i].axis];
-        const auto isOn = [&](const VEC3& corner) { return SIDES[i].GetDistance(part.box, corner) == 0; };
-        if ((SIDES[i].isHigh ? length > 0 : length < 0) && isOn(a) && isOn(b) && isOn(c))
-            part.covered[i] += std::abs(length) / 2;
-    }
-}
-
-std::vector<PART> PARTS::Find()
-{
-    std::map<size_t, PART> parts;
-    for (size_t i = 0; i < m_triangles.size(); ++i) {
-        const VEC3& first = m_triangles[i].corners[0];
-        PART& part = parts.try_emplace(FindLeader(i), PART{{first, first, 0}, {}}).first->second;
-        for (const VEC3& corner : m_triangles[i].corners)
-            addPoint(corner, part.box);
-    }
-    for (size_t i = 0; i < m_triangles.size(); ++i)
-        addArea(m_triangles[i], parts.at(FindLeader(i)));
-    std::vector<PART> list;
-    for (const auto& [leader, part] : parts)
-        list.push_back(part);
-    return list;
+    const auto& [low, high] = rectangle;
+    const auto place = [&](float u, float v) {
+        VEC3 corner;
+        corner.*AXIS[side.axis] = side.place;
+        corner.*AXIS[side.axis + 1] = u;
+        corner.*AXIS[side.axis + 2] = v;
+        return corner;
+    };
+    VQ_OCCLUDER occluder = {
+        .corners = {place(low[0], low[1]), place(high[0], low[1]), place(high[0], high[1]), place(low[0], high[1])},
+        .normal = {},
+        .area = rectangle.GetArea()};
+    occluder.normal.*AXIS[side.axis] = side.isHigh ? 1.0f : -1.0f;
+    if (!side.isHigh)
+        std::ranges::reverse(occluder.corners);
+    return occluder;
 }
 
 // ---- What they hide -------------------------------------------------------------------------------------------------
 
-/// None when the eye is inside, or so near that a part of the box may be cut off.
-uint32_t findSeenSides(const VQ_OCCLUDER& box, const VEC3& eye, float nearest)
+bool isInView(const VQ_OCCLUDER& occluder, const VQ_Camera& camera)
 {
-    uint32_t seen = 0;
-    float farthest = 0;
-    for (const SIDE& side : SIDES) {
-        const float distance = side.GetDistance(box, eye);
-        seen |= distance > 0 ? side.GetBit() : 0;
-        farthest = std::max(farthest, distance);
-    }
-    return farthest > nearest ? seen : 0;
+    uint32_t common = VQ_SIDES_OF_VIEW;
+    for (const VEC3& corner : occluder.corners)
+        common &= VQ_FRUSTUM_outcode(&camera, &corner);
+    return !common;
 }
 
-/// How much of the view the seen sides fill: about 1 for a square that is as wide as it is far away.
-float getSize(const VQ_OCCLUDER& box, uint32_t seen, const VEC3& eye)
+VEC4 makePlane(const VEC3& normal, const VEC3& point)
 {
-    const VEC3 middle = (box.minimum + box.maximum) * 0.5f;
-    float size = 0;
-    for (const SIDE& side : SIDES)
-        if (seen & side.GetBit())
-            size += side.GetArea(box) * side.GetDistance(box, eye);
-    return size / std::pow(VEC3_distanceSq(&middle, &eye), 1.5f);
+    constexpr float HAIR = 0.01f;  // so that a wall does not hide itself, nor what touches its edge in the picture
+    return {normal.x, normal.y, normal.z, HAIR - dot(normal, point)};
 }
 
-bool isInView(const VQ_OCCLUDER& box, const VQ_Camera& camera)
+VQ_HIDDEN_SPACE makeSpace(const VQ_OCCLUDER& occluder, const VEC3& eye, float size)
 {
-    const auto& [low, high, sides] = box;
-    const VEC3 corners[] = {low,  {high.x, low.y, low.z},  {low.x, high.y, low.z},  {high.x, high.y, low.z},
-                            high, {low.x, high.y, high.z}, {high.x, low.y, high.z}, {low.x, low.y, high.z}};
-    return VQ_FRUSTUM_testBox(&camera, corners);
-}
-
-void addPlane(const VEC3& point, const VEC3& normal, VQ_HIDDEN_SPACE& space)
-{
-    constexpr float HAIR = 0.01f;  // so that a box does not hide itself, nor what touches its edge in the picture
-    space.planes[space.count++] = {normal.x, normal.y, normal.z, HAIR - dot(normal, point)};
-}
-
-/// Through the eye and the edge between two sides.
-void addEdge(const VQ_OCCLUDER& box, const VEC3& eye, const SIDE& a, const SIDE& b, VQ_HIDDEN_SPACE& space)
-{
-    VEC3 corner = box.minimum, along = {};
-    corner.*AXIS[a.axis] = a.GetPlace(box);
-    corner.*AXIS[b.axis] = b.GetPlace(box);
-    along.*AXIS[AXES - a.axis - b.axis] = 1;
-    VEC3 normal = cross(along, corner - eye);
-    if (dot(normal, (box.minimum + box.maximum) * 0.5f - eye) > 0)
-        normal = -normal;
-    VEC3_normalise(&normal, &normal);
-    addPlane(eye, normal, space);
-}
-
-VQ_HIDDEN_SPACE makeSpace(const VQ_OCCLUDER& box, uint32_t seen, const VEC3& eye)
-{
-    VQ_HIDDEN_SPACE space = {};
-    for (const SIDE& side : SIDES) {
-        if (!(seen & side.GetBit()))
-            continue;
-        VEC3 normal = {};
-        normal.*AXIS[side.axis] = side.isHigh ? 1.0f : -1.0f;
-        addPlane(side.isHigh ? box.maximum : box.minimum, normal, space);
-        for (const SIDE& other : SIDES)
-            if (other.axis != side.axis && !(seen & other.GetBit()))
-                addEdge(box, eye, side, other, space);
+    VQ_HIDDEN_SPACE space = {size, {makePlane(occluder.normal, occluder.corners[0])}};
+    for (int i = 0; i < 4; ++i) {
+        VEC3 normal = cross(occluder.corners[i] - eye, occluder.corners[(i + 1) % 4] - eye);
+        VEC3_normalise(&normal, &normal);
+        space.planes[i + 1] = makePlane(normal, eye);
     }
     return space;
 }
@@ -225,50 +257,42 @@ VQ_HIDDEN_SPACE makeSpace(const VQ_OCCLUDER& box, uint32_t seen, const VEC3& eye
 
 std::vector<VQ_OCCLUDER> VQ_SM_findOccluders(const VQ_MODEL& scene)
 {
-    constexpr float WHOLE = 0.999f, SMALLEST = 1.5f;  // square metres
-    PARTS parts;
+    std::map<SIDE, WALL> walls;
     for (const VQ_OBJECT* object : scene.getObjects())
         for (const VQ_PBATCH& batch : std::span(object->batches, object->batchCount))
             if (isSolid(batch))
-                parts.Add(batch);
+                addTriangles(batch, walls);
     std::vector<VQ_OCCLUDER> occluders;
-    for (auto& [box, covered] : parts.Find()) {
-        float largest = 0;
-        for (size_t i = 0; i < std::size(SIDES); ++i) {
-            const float area = SIDES[i].GetArea(box);
-            if (covered[i] < WHOLE * area)
-                continue;
-            box.solidSides |= SIDES[i].GetBit();
-            largest = std::max(largest, area);
-        }
-        if (largest >= SMALLEST)
-            occluders.push_back(box);
-    }
+    for (auto& [side, wall] : walls)
+        for (const WALL::RECTANGLE& rectangle : wall.FindRectangles())
+            occluders.push_back(makeOccluder(side, rectangle));
     return occluders;
 }
 
 void VQ_HIDDEN_SPACES::Add(std::span<const VQ_OCCLUDER> occluders, const VQ_Camera& camera)
 {
-    constexpr float SMALLEST = 0.02f;
+    constexpr float LEAST = 0.02f;
     const VEC3 eye = MTX_getRow(camera.matrix, 3);
-    for (const VQ_OCCLUDER& box : occluders) {
-        const uint32_t seen = findSeenSides(box, eye, 2 * camera.nearClip);
-        const float size = seen && !(seen & ~box.solidSides) ? getSize(box, seen, eye) : 0;
-        if (size < SMALLEST || !isInView(box, camera))
+    for (const VQ_OCCLUDER& occluder : occluders) {
+        const float distance = dot(occluder.normal, eye - occluder.corners[0]);
+        if (distance <= 2 * camera.nearClip)
+            continue;  // behind it, or so near that a part may be cut off
+        // About 1 for a square that is as wide as it is far away.
+        const VEC3 middle = (occluder.corners[0] + occluder.corners[2]) * 0.5f;
+        const float size = occluder.area * distance / std::pow(VEC3_distanceSq(&middle, &eye), 1.5f);
+        if (size < LEAST || !isInView(occluder, camera))
             continue;
         VQ_HIDDEN_SPACE* const place =
             count < std::size(spaces) ? &spaces[count++] : std::ranges::min_element(spaces, {}, &VQ_HIDDEN_SPACE::size);
-        if (place->size < size) {
-            *place = makeSpace(box, seen, eye);
-            place->size = size;
-        }
+        if (place->size < size)
+            *place = makeSpace(occluder, eye, size);
     }
 }
 
 bool VQ_HIDDEN_SPACES::Hide(const VEC3& centre, float radius) const
 {
     return std::ranges::any_of(std::span(spaces, count), [&](const VQ_HIDDEN_SPACE& space) {
-        return std::ranges::all_of(std::span(space.planes, space.count), [&](const VEC4& plane) {
+        return std::ranges::all_of(space.planes, [&](const VEC4& plane) {
             return dot({plane.x, plane.y, plane.z}, centre) + plane.w <= -radius;
         });
     });
@@ -277,7 +301,7 @@ bool VQ_HIDDEN_SPACES::Hide(const VEC3& centre, float radius) const
 bool VQ_HIDDEN_SPACES::Hide(const VEC3 (&corners)[8]) const
 {
     return std::ranges::any_of(std::span(spaces, count), [&](const VQ_HIDDEN_SPACE& space) {
-        return std::ranges::all_of(std::span(space.planes, space.count), [&](const VEC4& plane) {
+        return std::ranges::all_of(space.planes, [&](const VEC4& plane) {
             return std::ranges::all_of(corners, [&](const VEC3& corner) {
                 return dot({plane.x, plane.y, plane.z}, corner) + plane.w <= 0;
             });

@@ -1,5 +1,5 @@
-/// What a camera does not see because something large stands in front of it. Walls and crates are boxes: each of them
-/// hides a space of straight sides, and what lies wholly in it is left out of the picture.
+/// What a camera does not see because something large stands in front of it. Walls and the sides of crates are
+/// rectangles: each of them hides a space of straight sides, and what lies wholly in it is left out of the picture.
 ///
 ///     const std::vector<VQ_OCCLUDER> occluders = VQ_SM_findOccluders(scene);   // once
 ///     camera.hidden = {};
@@ -16,18 +16,18 @@
 struct VQ_Camera;
 struct VQ_MODEL;
 
-/// A box. Its sides are bits: low x, high x, low y and so on.
+/// A rectangle along the axes that nothing shines through, seen from one side.
 struct VQ_OCCLUDER {
-    VEC3 minimum, maximum;
-    uint32_t solidSides;  ///< Nothing shines through these.
+    VEC3 corners[4];  ///< Counter-clockwise.
+    VEC3 normal;
+    float area;
 };
 std::vector<VQ_OCCLUDER> VQ_SM_findOccluders(const VQ_MODEL& scene);
 
-/// What lies behind a box: below all planes.
+/// What lies behind a rectangle: below all planes.
 struct VQ_HIDDEN_SPACE {
-    float size;  ///< How much of the view the box fills.
-    uint32_t count;
-    VEC4 planes[3 + 6];  ///< One sees at most three sides of a box, and six edges around them.
+    float size;  ///< How much of the view the rectangle fills.
+    VEC4 planes[5];
 };
 struct VQ_HIDDEN_SPACES {
     uint32_t count;

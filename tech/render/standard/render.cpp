@@ -29,10 +29,20 @@ VIEW makeView(VQ_Camera* camera)
     return view;
 }
 
-void drawSky(const VQ_CONTEXT_STD_USER_DATA& data, VQ_Camera* camera)
+/// Each pass of a material lies a little in front of the one before.
+void setDepthOffset(VIEW& view, uint32_t pass)
 {
+    if (view.depthOffset != pass)
+        VQ_RENDER_setProjectionDepthOffset(pass);
+    view.depthOffset = pass;
+}
+
+void drawSky(const VQ_CONTEXT_STD_USER_DATA& data, VIEW& view)
+{
+    VQ_Camera* const camera = view.camera;
     if (!data.skyModel || !(camera->flags & VQ_CAMERA_SKY))
         return;
+    setDepthOffset(view, 0);
     const VEC3 &follow = data.skyFollow, &offset = data.skyOffset, &scale = data.skyScale;
     const auto& [x, y, z, w] = camera->matrix.m[3];
     VQ_MTXLINK* mtxLink = &data.skyModel->link;
@@ -73,9 +83,7 @@ void drawBucket(const VQ_BUCKET& bucket, VIEW& view)
     for (uint32_t pass = 0; pass < material->n_passes; ++pass) {
         if (material->passes[pass]->flags & VQ_RPASS_OFF)
             continue;
-        if (view.depthOffset != pass)
-            VQ_RENDER_setProjectionDepthOffset(pass);
-        view.depthOffset = pass;
+        setDepthOffset(view, pass);
         VQ_RENDER_beginPass(bucket.items.front().batch, pass);
         for (const auto& [batch, number, depth] : bucket.items) {
             showLights(batch->m_parentObject->parentModel, view.camera);
@@ -83,6 +91,29 @@ void drawBucket(const VQ_BUCKET& bucket, VIEW& view)
             VQ_RENDER_drawPBatchPass(batch, pass);
         }
     }
+}
+
+void drawBuckets(std::span<const VQ_BUCKET> buckets, VIEW& view)
+{
+    for (const VQ_BUCKET& bucket : buckets) {
+        VQ_IMMEDIATE_renderSorted(VQ_MATERIAL_PRIORITY_DRAWFIRST, bucket.material->priority);
+        drawBucket(bucket, view);
+    }
+}
+
+/// A solid sky comes after these: they cover most of it, and pixels that nobody sees take time.
+size_t countBeforeSky(const VQ_MODEL* sky, std::span<const VQ_BUCKET> buckets)
+{
+    const auto isSolid = [](const VQ_OBJECT* object) {
+        const std::span batches(object->batches, object->batchCount);
+        return std::ranges::all_of(batches, VQ_MATERIAL_isSolid, &VQ_PBATCH::material);
+    };
+    if (!sky || !std::ranges::all_of(sky->getObjects(), isSolid))
+        return 0;
+    const auto isLater = [](const VQ_BUCKET& bucket) {
+        return !VQ_MATERIAL_isSolid(bucket.material) || VQ_IMMEDIATE_hasBefore(bucket.material->priority);
+    };
+    return std::ranges::find_if(buckets, isLater) - buckets.begin();
 }
 
 void drawCamera(const VQ_CONTEXT* context, const VQ_CONTEXT_ELEMENT_LINK* cameraLink)
@@ -93,12 +124,12 @@ void drawCamera(const VQ_CONTEXT* context, const VQ_CONTEXT_ELEMENT_LINK* camera
         return;
     DEBUG_require(camera->visibilityId != VQ_VISIBILITY_ID_VOID, "camera->_visibilityID != VQ_VISIBILITY_ID_VOID");
     VIEW view = makeView(camera);
-    drawSky(*data, camera);
     VQ_IMMEDIATE_sort(context, camera);
-    for (const VQ_BUCKET& bucket : data->buckets.Gather(cameraLink, true)) {
-        VQ_IMMEDIATE_renderSorted(VQ_MATERIAL_PRIORITY_DRAWFIRST, bucket.material->priority);
-        drawBucket(bucket, view);
-    }
+    const std::span<const VQ_BUCKET> buckets = data->buckets.Gather(cameraLink, true);
+    const size_t beforeSky = countBeforeSky(data->skyModel, buckets);
+    drawBuckets(buckets.first(beforeSky), view);
+    drawSky(*data, view);
+    drawBuckets(buckets.subspan(beforeSky), view);
     VQ_IMMEDIATE_renderSorted(VQ_MATERIAL_PRIORITY_DRAWFIRST, VQ_MATERIAL_PRIORITY_DRAWLAST);
     VQ_IMMEDIATE_checkRendered();
 }

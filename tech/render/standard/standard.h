@@ -23,6 +23,6 @@ void VQ_CONTEXT_STD_unloadScene(VQ_CONTEXT* context, VQ_CONTEXT_STD_SCENE* scene
 bool VQ_CONTEXT_STD_enableScene(VQ_CONTEXT_STD_SCENE* scene);   ///< False when it was enabled already.
 bool VQ_CONTEXT_STD_disableScene(VQ_CONTEXT_STD_SCENE* scene);  ///< False when it was disabled already.
 
-/// The sky is drawn first, at the camera's place x follow + offset. Null: no sky.
+/// The sky stands at the camera's place x follow + offset. Null: no sky.
 void VQ_CONTEXT_STD_setSkyModel(VQ_CONTEXT* context, VQ_MODEL* model, const VEC3& follow, const VEC3& offset,
                                 const VEC3& scale);

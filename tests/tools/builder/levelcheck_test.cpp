@@ -146,7 +146,10 @@ TEST_F(LevelCheckTest, SaysWhatTheProgramWouldTakeWithoutAWord)
 
 TEST_F(LevelCheckTest, SaysWhatMayNotBeMeant)
 {
-    const struct { const char *word, *other, *doubt; } cases[] = {
+    std::string awake;
+    for (int i = 0; i < 30; ++i)
+        awake += "[npc n" + std::to_string(i) + "]\nmodel = guard\npos = 1 1 0\nvisible = on\nalways_on = on\n";
+    const struct { const char* word; std::string other; const char* doubt; } cases[] = {
         {"look_2",                 "",                           "^$"},  // one clip, and then the event that follows it
         {"pos = 1 1 0",            "pos = 1 1 0.3",              "line 1: it does not stand on a floor"},
         {"pos = 1 1 0",            "pos = 1 1 9\nfloater = on",  "line 1: he is outside all rooms"},
@@ -164,8 +167,12 @@ TEST_F(LevelCheckTest, SaysWhatMayNotBeMeant)
         {"[FRAME 9]",              "[FARME 9]",                  "hello.ini, line 3: 'farme' is no moment"},
         {"health 100",             "healt 100",                  "c_watch.ini, line 2: nobody reads 'healt'"},
         {"health 100",             "health",                     "nobody reads 'health' without a value"},
+        {"[pickup box]",           "[pickup the_masters_own_little_box]", "this one is 'the_masters_own_little_'"},
         {"[cell yard]",            "[cell yrad]",                "audio.ini, line 2: there is no cell 'yrad'"},
+        {"block high 7 6 0  9 7 2", "block high 11 6 0  13 7 2", "line 7: this lies in 'street', and belongs to 'yard'"},
+        {"[npc watch]",            awake + "[npc watch]",        "line 146: only 29 people can be always on"},
         {"[objective goal]",       "[objective goal]\n[objetcive win]", "line 2: nobody reads .objetcive."},
+        {"cell yard 0 0 0",        "\xEF\xBB\xBF" "cell yard 0 0 0", "^$"},  // as some editors begin a text
         {"cell yard 0 0 0",        "bright brik\ncell yard 0 0 0", "line 1: nothing is made of 'brik'"},
         {"cell yard 0 0 0",        "textures $(GLOBAL)/inis\ncell yard 0 0 0", "line 3: there is no picture 'stone'"},
         {"load = street",          "load = yard",                "line 1: it does not load 'street', which is seen from 'yard'"},

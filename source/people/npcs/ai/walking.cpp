@@ -1,4 +1,5 @@
 // One step of a way through the nodes. Who walks claims the node that he walks to, so that others go round it.
+#include <cmath>
 #include <utility>
 
 #include "collision/segmentcollider.h"
@@ -15,11 +16,13 @@ float getFlatDistanceSq(const VEC3& a, const VEC3& b)
     return x * x + y * y;
 }
 
-/// For a man's shoulders, too.
+/// For a man's shoulders, too. No way leads straight into another storey.
 bool isWayFree(const NPC& npc, const NAVNODE& node)
 {
-    constexpr float HALF_WIDTH = 0.25f;
+    constexpr float HALF_WIDTH = 0.25f, STOREY = 2;
     const VEC3 from = npc.GetPosition(), to = {node.position.x, node.position.y, from.z};
+    if (std::abs(from.z - npc.GetHipHeight() - node.position.z) > STOREY)
+        return false;
     VEC3 side = {to.y - from.y, from.x - to.x, 0};
     VEC3_normalise(&side, &side);
     side *= HALF_WIDTH;
@@ -56,14 +59,22 @@ NAVNODE* claimTarget(NAVPATH& path)
     return path.target;
 }
 
+/// Where there is one way only, a group walks in a file.
+void findWay(NAVPATH& path, NAVNODE* start, NAVNODE* goal)
+{
+    path.FindPath(start, goal);
+    if (path.GetCount() == 0)
+        path.FindPath(start, goal, true);
+    path.goal = goal;
+}
+
 /// Whether the goal's nearest node is another one than before; the way leads there then.
 bool adjust(NAVPATH& path, HASHNAME nodes, const VEC3& point, const NPC& npc)
 {
     NAVNODE* const goal = NAVNODE::FindNearestFree(nodes, point);
     if (goal == path.goal)
         return false;
-    path.FindPath(path.target, goal);
-    path.goal = goal;
+    findWay(path, path.target, goal);
     skipFirst(path, npc);
     return true;
 }
@@ -77,19 +88,20 @@ NAVNODE* findStart(HASHNAME nodes, const NPC& npc)
     for (int32_t i = 0; i < TRIES && node; ++i) {
         if (isWayFree(npc, *node))
             return node;
-        node = NAVNODE::FindNearestFree(nodes, position, VEC3_distanceSq(&node->position, &position));
+        node = NAVNODE::FindNearestFree(nodes, position, node->GetDistanceSq(position));
     }
-    return nearest;
+    NAVNODE* const taken = NAVNODE::FindNearest(nodes, position);
+    return taken && isWayFree(npc, *taken) ? taken : nearest;
 }
 
 /// False when the man stands at the node that is nearest to the point.
 bool plan(NAVPATH& path, HASHNAME nodes, const VEC3& point, const NPC& npc)
 {
     NAVNODE* const start = findStart(nodes, npc);
-    path.goal = NAVNODE::FindNearestFree(nodes, point);
-    if (start == path.goal)
+    NAVNODE* const goal = NAVNODE::FindNearestFree(nodes, point);
+    if (start == goal)
         return false;
-    path.FindPath(start, path.goal);
+    findWay(path, start, goal);
     return true;
 }
 

@@ -72,6 +72,7 @@ TEST_F(OutcomeTest, LinesAreTakenOrRefused)
         {"sound GLOBAL_EFFECTS CLICK", "", ""},
         {"sound GLOBAL_EFFECTS CLIKC", "", "no such sound"},
         {"car van course lopoed", "", "ends as without its last word"},
+        {"flytarget helicopter player left", "", "counts as \"clear\""},
         {"sound GLOBAL_EFFECTS CLICK 1 2", NO_DATA, UNKNOWN},
         {"sound GLOBAL_EFFECTS CLICK 1 2 3", "", ""},
         {"hud on", "", ""},

@@ -52,6 +52,24 @@ TEST_F(StandardContextTest, DrawsImmediateBatchesBetweenMaterials)
     VQ_IMMEDIATE_close();
 }
 
+TEST_F(StandardContextTest, TheSkyIsBehindWhatComesBeforeTheWalls)
+{
+    VQ_IMMEDIATE_open({.handles = 10, .temporaryBytes = 2000, .persistentBytes = 0}, {}, 10);
+    const std::string skyName = WriteModel("sky", MakeModel(VQD_OBJECTS_DYNAMIC, {{GREEN, 50}}));
+    VQ_DB::loadVQD(skyName.c_str(), VQ_LOAD_MODEL);
+    VQ_MODEL* sky = VQ_DB_createModelInstance(skyName.c_str());
+    VQ_CONTEXT_STD_setSkyModel(m_context, sky, {1, 1, 1}, {}, {1, 1, 1});
+    VQ_MODEL* wall = AddInstance(WriteModel("wall", MakeModel(VQD_OBJECTS_DYNAMIC, {{RED, 5}})), 6);
+    EXPECT_EQ(DrawPixel(), GREEN) << "the wall stands beside the middle";
+    AddImmediate(false, -1, BLUE);
+    EXPECT_EQ(DrawPixel(), BLUE);
+
+    Remove(wall);
+    VQ_CONTEXT_STD_setSkyModel(m_context, nullptr, {}, {}, {});
+    VQ_DB_deleteModel(sky);
+    VQ_IMMEDIATE_close();
+}
+
 TEST_F(StandardContextTest, BlendsFromFarToNear)
 {
     for (const bool isRedNear : {false, true}) {

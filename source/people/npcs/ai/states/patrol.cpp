@@ -257,6 +257,7 @@ bool AI_STATE_PATROL::WalkToRoute(const WORDS& words, float seconds)
     constexpr float NEAR_METRES = 2.5f, PATIENCE_SECONDS = 5;
     const VEC3& place = m_route->GetWaypoint(m_segment).position;
     if (!m_npc.brain.MoveTo(words.nodes, place + VEC3{0, 0, 1}, false)) {
+        m_barred = 0;
         PlayMoveAnimation(words);
         return true;
     }

@@ -155,7 +155,7 @@ protected:
     FlightTest()
     {
         EXPECT_TRUE(LEVEL::SetLevel(buildLevel().c_str(), 1, LEVEL_NORMAL));
-        while (!LEVEL::IsOpen())
+        while (!HasFailure() && !LEVEL::IsOpen())
             MAIN_getGame()->Update(FRAME);
     }
 
