@@ -18,6 +18,7 @@
 #include "tools/builder/font.h"
 #include "tools/builder/glyphs.h"
 #include "tools/builder/level.h"
+#include "tools/builder/lighting.h"
 #include "tools/builder/movie.h"
 #include "tools/builder/person.h"
 #include "tools/builder/piecemotion.h"
@@ -42,15 +43,42 @@ struct {
     std::FILE* list;
 } s_written;
 
+void list(const fs::path& file)
+{
+    std::fprintf(s_written.list, "%s\n", file.lexically_relative(s_written.folder).c_str());
+    std::fflush(s_written.list);
+}
+
 bool write(const fs::path& file, const std::string& image)
 {
     fs::create_directories(file.parent_path());
     std::ofstream out(file, std::ios::binary);
     out << image;
     out.close();
-    std::fprintf(s_written.list, "%s\n", file.lexically_relative(s_written.folder).c_str());
-    std::fflush(s_written.list);
+    list(file);
     return out || BUILD_fail("%s cannot be written.", file.c_str());
+}
+
+/// Levels that are alike share it.
+constexpr char LIGHT[] = "buildgame.light";
+
+fs::path findLight(const std::string& name)
+{
+    return s_written.folder / LIGHT / name;
+}
+
+bool loadLight(const std::string& name, std::string& image)
+{
+    const fs::path file = findLight(name);
+    if (!fs::exists(file) || !BUILD_readSource(file, image))
+        return false;
+    list(file);
+    return true;
+}
+
+void saveLight(const std::string& name, const std::string& image)
+{
+    write(findLight(name), image);
 }
 
 /// The sources of several files name these as they lie in the target's folder.
@@ -222,10 +250,12 @@ bool buildGame(const fs::path& sources, const fs::path& folder)
     s_written = {folder, std::fopen(newList.c_str(), "a")};
     if (!s_written.list)
         return BUILD_fail("%s cannot be written.", newList.c_str());
+    BUILD_setLightStore({loadLight, saveLight});
     if (!buildAll(sources, folder))
         return false;
     const std::multiset<std::string> files = readLines(newList);
-    if (const auto twice = std::ranges::adjacent_find(files); twice != files.end())
+    const auto isTwice = [](const std::string& a, const std::string& b) { return a == b && !a.starts_with(LIGHT); };
+    if (const auto twice = std::ranges::adjacent_find(files, isTwice); twice != files.end())
         return BUILD_fail("%s is made of two sources, such as a PNG and an SVG picture.", twice->c_str());
     for (const std::string& old : readLines(list))
         if (!files.contains(old))

@@ -3,12 +3,16 @@
 #include <algorithm>
 #include <atomic>
 #include <cmath>
+#include <functional>
 #include <thread>
 
+#include "base/files/bytereader.h"
 #include "render/state/renderstate.h"
+#include "tools/builder/bytewriter.h"
 #include "tools/builder/mesh.h"
 #include "tools/builder/obstacles.h"
 #include "tools/builder/report.h"
+#include "tools/builder/source.h"
 
 namespace {
 
@@ -137,9 +141,8 @@ void forEach(size_t count, const FUNCTION& function)
     work();
 }
 
-}  // namespace
-
-bool BUILD_light(std::vector<MODEL_OBJECT>& objects, const BUILD_LIGHTS& lights, std::span<BUILD_LIGHT_PROBE> probes)
+/// False when something is too large for it.
+bool makeLight(std::vector<MODEL_OBJECT>& objects, const BUILD_LIGHTS& lights, std::span<BUILD_LIGHT_PROBE> probes)
 {
     constexpr float LONGEST_SIDE = 0.45f, LARGEST_AREA = 400 * 400;  // a minute of all processors
     const BUILD_OBSTACLES obstacles(objects);
@@ -158,5 +161,96 @@ bool BUILD_light(std::vector<MODEL_OBJECT>& objects, const BUILD_LIGHTS& lights,
     }
     forEach(objects.size(), [&](size_t i) { BUILD_join(objects[i]); });
     forEach(probes.size(), [&](size_t i) { probes[i].colour = light({probes[i].place, {0, 0, 1}}); });
+    return true;
+}
+
+// ---- What is kept ---------------------------------------------------------------------------------------------------
+
+BUILD_LIGHT_STORE s_store{};
+
+template<class T>
+void writeAll(ByteWriter& out, std::span<const T> values)
+{
+    out.write<uint64_t>(values.size());
+    out.write({reinterpret_cast<const char*>(values.data()), values.size_bytes()});
+}
+
+template<class T>
+void readAll(ByteReader& in, std::vector<T>& values)
+{
+    const auto count = in.read<uint64_t>();
+    values.resize(count <= in.left() / sizeof(T) ? count : 0);
+    if (values.size() != count)
+        in.skip(in.left() + 1);  // fails
+    in.readArray(values.data(), values.size());
+}
+
+std::string pack(const std::vector<MODEL_OBJECT>& objects, std::span<const BUILD_LIGHT_PROBE> probes)
+{
+    ByteWriter out;
+    for (const MODEL_OBJECT& object : objects) {
+        for (const MODEL_BATCH& batch : object.batches) {
+            writeAll<MODEL_VERTEX>(out, batch.vertices);
+            writeAll<uint32_t>(out, batch.indices);
+        }
+        out.write<uint64_t>(object.batches.size());
+    }
+    writeAll(out, probes);
+    return out.image();
+}
+
+/// False when it is damaged; everything is as before then.
+bool unpack(const std::string& image, std::vector<MODEL_OBJECT>& objects, std::span<BUILD_LIGHT_PROBE> probes)
+{
+    ByteReader in(image.data(), image.size());
+    std::vector<MODEL_OBJECT> lit = objects;
+    std::vector<BUILD_LIGHT_PROBE> litProbes;
+    for (MODEL_OBJECT& object : lit) {
+        for (MODEL_BATCH& batch : object.batches) {
+            readAll(in, batch.vertices);
+            readAll(in, batch.indices);
+        }
+        if (in.read<uint64_t>() != object.batches.size())
+            return false;
+    }
+    readAll(in, litProbes);
+    if (!in.ok() || in.left() > 0 || litProbes.size() != probes.size())
+        return false;
+    objects = std::move(lit);
+    std::ranges::copy(litProbes, probes.begin());
+    return true;
+}
+
+/// Another builder may make another light.
+std::string nameLight(const std::string& unlit, const BUILD_LIGHTS& lights)
+{
+    std::string builder;
+    BUILD_readSource("/proc/self/exe", builder);
+    ByteWriter key;
+    key.write(builder);
+    key.write(unlit);
+    for (const VEC3& value : {lights.ambient, lights.sky, lights.sunDirection, lights.sun})
+        key.write<VEC3>(value);
+    writeAll<BUILD_LAMP>(key, lights.lamps);
+    return std::to_string(std::hash<std::string>()(key.image()));
+}
+
+}  // namespace
+
+void BUILD_setLightStore(const BUILD_LIGHT_STORE& store)
+{
+    s_store = store;
+}
+
+bool BUILD_light(std::vector<MODEL_OBJECT>& objects, const BUILD_LIGHTS& lights, std::span<BUILD_LIGHT_PROBE> probes)
+{
+    const std::string name = s_store.load ? nameLight(pack(objects, probes), lights) : "";
+    std::string kept;
+    if (s_store.load && s_store.load(name, kept) && unpack(kept, objects, probes))
+        return true;
+    if (!makeLight(objects, lights, probes))
+        return false;
+    if (s_store.save)
+        s_store.save(name, pack(objects, probes));
     return true;
 }

@@ -32,8 +32,7 @@ constexpr int32_t MAX_POSSIBLE_CRIBS = 4;
 
 struct CRIBS {
     CRIB slots[MAX_POSSIBLE_CRIBS];
-    int32_t limit = 0;
-    int32_t m_NumActive = 0;  ///< Those in reserve don't count.
+    int32_t limit = 0;  ///< Slots from here on are in reserve.
     AUDIO_PARAMS fallSound;
 };
 constinit CRIBS* s_cribs = nullptr;
@@ -69,16 +68,12 @@ int32_t findSlot(CRIB_REQUEST request)
     const auto isFree = [](int32_t slot) { return s_cribs->slots[slot].IsFree(); };
     if (request == CRIB_NEVER)
         return -1;
-    if (s_cribs->m_NumActive < s_cribs->limit) {
-        for (int32_t slot = 0; slot < MAX_POSSIBLE_CRIBS; ++slot)
-            if (isFree(slot))
-                return slot;
-        DEBUG_require(false, "i < MAX_POSSIBLE_CRIBS");
-    } else if (request == CRIB_PRIORITY) {
-        for (int32_t slot = MAX_POSSIBLE_CRIBS - 1; slot >= s_cribs->limit; --slot)
-            if (isFree(slot))
-                return slot;
-    }
+    for (int32_t slot = 0; slot < s_cribs->limit; ++slot)
+        if (isFree(slot))
+            return slot;
+    for (int32_t slot = MAX_POSSIBLE_CRIBS - 1; request == CRIB_PRIORITY && slot >= s_cribs->limit; --slot)
+        if (isFree(slot))
+            return slot;
     return -1;
 }
 
@@ -130,7 +125,6 @@ void Cribs::Activate(CRIB_HANDLE& handle, CELLENTITY& owner, ANIM& character, co
     const int32_t slot = s_cribs ? findSlot(fall.request) : -1;
     if (slot < 0)
         return playDeath(handle, character, fall.clip);
-    s_cribs->m_NumActive += s_cribs->m_NumActive < s_cribs->limit;
     handle.slot = slot;
     handle.state = handle.fall = CRIB_RAGDOLL;
     s_cribs->slots[slot].Begin(handle, owner, fall);
@@ -145,8 +139,6 @@ void Cribs::StartDeathAnimation(CRIB_HANDLE& handle, ANIM& character, int32_t cl
 void Cribs::Release(CRIB_HANDLE& handle)
 {
     if (CRIB* crib = getCrib(handle)) {
-        if (handle.slot < s_cribs->m_NumActive)
-            --s_cribs->m_NumActive;
         crib->End();
         handle.slot = -1;
     }

@@ -14,6 +14,10 @@ UI_LAYFILE::UI_LAYFILE(const char* file, HASHNAME hash, const char* folder) : na
 {
     STRING_copyBounded(m_path, file, sizeof m_path);
     STRING_copyBounded(m_folder, folder, sizeof m_folder);
+}
+
+void UI_LAYFILE::Load(const char* file)
+{
     UI_LAYFILE_READER(*this, file);
     HidePlatformButtons();
 }

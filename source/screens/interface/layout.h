@@ -34,6 +34,7 @@ public:
     UI_LAYFILE(const UI_LAYFILE&) = delete;
     UI_LAYFILE& operator=(const UI_LAYFILE&) = delete;
 
+    void Load(const char* file);  ///< Its objects, once. Their commands may name this layout.
     void Tick(float seconds);     ///< The clock and the controller, which may change screens.
     void Advance(float seconds);  ///< The clock alone.
     void UpdateObjects();         ///< Along their tracks; also draws them.

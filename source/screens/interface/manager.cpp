@@ -80,7 +80,9 @@ UI* UIManager::LoadUI(const char* iniFile, const char* layerName)
         return nullptr;
     if (UI* loaded = FindUI(layerName))
         return loaded;
-    return AddUI(new UI(iniFile, layerName));
+    UI* const ui = AddUI(new UI(layerName));
+    ui->ReadIni(iniFile);
+    return ui;
 }
 
 UI* UIManager::AddUI(UI* ui)

@@ -47,7 +47,6 @@ struct UI_WIDGET {
 class UI
 {
 public:
-    UI(const char* iniFile, HASHNAME layerName);
     explicit UI(HASHNAME layerName);  ///< Without layouts.
     ~UI();
     UI(const UI&) = delete;
@@ -71,6 +70,7 @@ public:
     bool HasScreensBelow() const { return m_depth > 0; }
     void ForgetScreensBelow();
 
+    void ReadIni(const char* file);  ///< Adds the layouts that it lists. Their commands may use this set already.
     UI_LAYFILE* AddLayfile(const char* layoutName, HASHNAME screenName);
     UI_LAYFILE* AddSlf(const char* file, int32_t kind);  ///< With its path, and the kind of its screen.
     UI_LAYFILE* FindLayfile(HASHNAME layoutName) const;  ///< Null: there is none.

@@ -111,7 +111,7 @@ void tell(UI_LAYFILE* layout, UI_EVENT event)
 
 // ---- Layouts --------------------------------------------------------------------------------------------------------
 
-UI::UI(const char* iniFile, HASHNAME layerName) : name(layerName)
+void UI::ReadIni(const char* iniFile)
 {
     if (!DEBUG_expect(FILE_exists(iniFile), "FILE_exists(filename)", "UI INI File (%s) not found\n", iniFile))
         return;
@@ -153,6 +153,7 @@ UI_LAYFILE* UI::Add(const char* file, const char* layoutName, int32_t kind, cons
         return nullptr;
     UI_LAYFILE* layout = new UI_LAYFILE(file, layoutName, m_folder);
     m_layouts[m_count++].reset(layout);
+    layout->Load(file);
     layout->kind = kind;
     layout->controller = UI_SCREEN_CONTROLLER::Create(*this, *layout, kind);
     return layout;

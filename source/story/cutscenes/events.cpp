@@ -16,7 +16,7 @@ void CutSceneEventTimed::Update(CutScene& scene, bool isDue, float seconds)
         m_isRunning = isWanted && Begin(scene);
         m_remaining = duration;
         if (isWanted && !m_isRunning && !std::exchange(m_isFailureTold, true))
-            DEBUG_printf("%s (%d): %s does nothing: who or what it names is not there, or outside all rooms\n",
+            DEBUG_printf("%s (%d): %s does nothing: who or what it names is not there, dead, or outside all rooms\n",
                          scene.GetFile(), line, name);
         return;
     }

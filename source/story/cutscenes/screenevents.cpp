@@ -147,9 +147,12 @@ private:
 
     UI* m_screens = nullptr;
     HASHNAME m_screen;
+    bool m_isFailureTold = false;
     static constinit int32_t s_users;
+    static constinit HASHNAME s_file;  ///< Of the set.
 };
 constinit int32_t CutSceneEventUICreate::s_users = 0;
+constinit HASHNAME CutSceneEventUICreate::s_file;
 
 CutSceneEventUICreate::CutSceneEventUICreate(CUT_SCENE_LINE& line) : m_screen(line.GetName(2))
 {
@@ -157,8 +160,11 @@ CutSceneEventUICreate::CutSceneEventUICreate(CUT_SCENE_LINE& line) : m_screen(li
     std::snprintf(name, sizeof name, "UI/%s", line.GetText(0));
     if (LEVEL::FindFile("cutscene", name, ".ini", path))
         m_screens = UIManager::LoadUI(path, nullptr);
-    s_users += m_screens != nullptr;
-    if (!m_screens || (m_screen && !m_screens->FindLayfile(m_screen)))
+    if (m_screens && s_users++ == 0)
+        s_file = HASHNAME(path);
+    else if (m_screens && s_file != HASHNAME(path))
+        line.Report("a level's scenes share one set of screens, and have another one already: that is used");
+    if (!m_screens)
         line.Refuse(SCRIPT_LINE::UNKNOWN_NAME, "there is no such screen");
 }
 
@@ -168,14 +174,16 @@ CutSceneEventUICreate::~CutSceneEventUICreate()
         UIManager::DestroyUI(m_screens);
 }
 
-void CutSceneEventUICreate::Update(CutScene&, bool isDue, float)
+void CutSceneEventUICreate::Update(CutScene& scene, bool isDue, float)
 {
     if (!isDue || m_screens->GetScreen() != UI_SCREEN_NONE)  // scenes' own screens have no number
         return;
-    if (m_screen)
-        m_screens->GotoScreenByName(m_screen);
-    else
+    if (!m_screen)
         m_screens->GotoStartScreen();
+    else if (m_screens->FindLayfile(m_screen))
+        m_screens->GotoScreenByName(m_screen);
+    else if (!std::exchange(m_isFailureTold, true))
+        DEBUG_printf("%s (%d): there is no such screen\n", scene.GetFile(), line);
 }
 
 void CutSceneEventUICreate::Reset()

@@ -53,6 +53,35 @@ TEST(BuildGame, TwoSourcesOfOneFileAreAFault)
     EXPECT_NE(build(), 0);
 }
 
+/// Levels that are alike share their light. The next build takes what it finds, unless that is damaged.
+TEST(BuildGame, LightIsKept)
+{
+    const fs::path root = "scratch/buildgame", store = root / "game/buildgame.light";
+    fs::remove_all(root);
+    for (const char* level : {"a", "b"}) {
+        fs::create_directories(root / "sources" / level);
+        std::ofstream(root / "sources" / level / "rooms.level") << "cell hall 0 0 0 2 2 2\nbottom stone\nlamp 1 1 1 1 1 1 5\n";
+    }
+    const auto getLight = [&] { return std::distance(fs::directory_iterator(store), fs::directory_iterator()); };
+    const auto readModel = [&] {
+        std::ifstream in(root / "game/a/cells/hall.vqd", std::ios::binary);
+        return std::string(std::istreambuf_iterator<char>(in), {});
+    };
+    ASSERT_EQ(build(), 0);
+    ASSERT_EQ(getLight(), 1);
+    const std::string model = readModel();
+    const fs::path light = fs::directory_iterator(store)->path();
+    for (const uintmax_t size : {fs::file_size(light), fs::file_size(light) / 2}) {
+        fs::resize_file(light, size);
+        ASSERT_EQ(build(), 0);
+        EXPECT_EQ(readModel(), model) << size;
+    }
+    fs::remove_all(root / "sources/a");
+    std::ofstream(root / "sources/b/rooms.level") << "cell hall 0 0 0 2 2 3\nbottom stone\n";
+    ASSERT_EQ(build(), 0);
+    EXPECT_EQ(getLight(), 1) << "the old one is gone";
+}
+
 TEST(BuildGame, ASourceMayBeALink)
 {
     const fs::path root = "scratch/buildgame";

@@ -184,6 +184,25 @@ TEST_F(FallTest, NobodyIsThrownOutOfWhatHeStandsIn)
     EXPECT_LT(highest, 1.3f);
 }
 
+/// Their number is limited, but whoever lies still makes room for the next.
+TEST_F(FallTest, AsManyFallAsBefore)
+{
+    CELL* const cell = CELL::FindByPosition({-13, 5, 0.5f});
+    const auto fall = [=] {
+        ANIM* const figure = MakeFigure({"stands", {-13, 5, 0}, 0, "STAND"}, cell, 3);
+        return CORPSE::Create({.name = "faller", .animation = figure, .cell = cell});
+    };
+    int counts[3] = {};
+    for (int& count : counts) {
+        CORPSE* const fallen[] = {fall(), fall(), fall()};
+        for (CORPSE* corpse : fallen)
+            count += corpse->rig.state == CRIB_RAGDOLL;
+        for (CORPSE* corpse : fallen)
+            corpse->Destroy();
+    }
+    EXPECT_THAT(counts, testing::Each(2));
+}
+
 TEST_F(FallTest, FallsAndShotsAllocateNothing)
 {
     constexpr FALL FALLER = {"stands", {-13, 5, 0}, 0, "STAND"};

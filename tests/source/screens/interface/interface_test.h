@@ -34,7 +34,10 @@ protected:
     /// Reads a layout that the test writes.
     std::unique_ptr<UI_LAYFILE> Load(const std::string& text)
     {
-        return std::make_unique<UI_LAYFILE>(writeFile("test.slf", text), "test"_name, "UI");
+        const char* const file = writeFile("test.slf", text);
+        auto layout = std::make_unique<UI_LAYFILE>(file, "test"_name, "UI");
+        layout->Load(file);
+        return layout;
     }
 
     /// A frame with what was drawn since the last one, on black.

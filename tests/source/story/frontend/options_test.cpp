@@ -13,7 +13,7 @@ protected:
         return *m_ui.GetLayfile()->FindObject(object);
     }
 
-    UI& m_ui = *UIManager::AddUI(new UI("UI\\ui.INI", "FEUI"));
+    UI& m_ui = *UIManager::LoadUI("UI\\ui.INI", "FEUI");
 };
 
 TEST_F(OptionsTest, AMarkStandsBesideWhatIsChosen)
@@ -26,7 +26,7 @@ TEST_F(OptionsTest, AMarkStandsBesideWhatIsChosen)
 TEST_F(OptionsTest, ScreensAreTheSameWithAPad)
 {
     g_settings.keyboard = false;
-    UI& ui = *UIManager::AddUI(new UI("UI\\ui.INI", "PADUI"));
+    UI& ui = *UIManager::LoadUI("UI\\ui.INI", "PADUI");
     ui.GotoScreen(UI_SCREEN_CONTROL_OPTIONS);
     for (const HASHNAME part : {"sensitivity"_name, "sensitivitybar"_name, "sensitivityknob"_name})
         EXPECT_TRUE(ui.GetLayfile()->FindObject(part)->IsShown());
