@@ -19,8 +19,13 @@
 
 void NPC::Update(float seconds)
 {
-    if (!m_anim || IsLost() || !(cell->flags & CELL_PRESENT))
+    if (!m_anim || IsLost())
         return;
+    if (!(cell->flags & CELL_PRESENT)) {
+        if (m_isActive && movement.isAttached)  // a vehicle takes him along, through rooms that are not loaded, too
+            brain.UpdateState(seconds);
+        return;
+    }
     SetVisible(IsActive());
     if (!m_isActive)
         return;
