@@ -73,6 +73,11 @@ TEST_F(StatesTest, AnOpenRouteEnds)
     npc.brain.GetPatrol()->WarpToWaypoint(3);
     Step(1);
     EXPECT_NEAR(npc.GetPosition().y, -18, 0.2f);
+    // Put elsewhere, he keeps the height of the floor there.
+    npc.MoveTo({-6, -20, 1});
+    Force(npc, "state_patrol path cannot_fall navigate course");
+    Step(0.1f);
+    EXPECT_NEAR(npc.GetPosition().z, 1, 0.2f);
 }
 
 /// What happens at its end may turn him; a round in one place leads nowhere.
