@@ -384,6 +384,7 @@ void FURNITURE::Follow(float seconds)
 {
     FURNITURE_MOVE& move = *m_move;
     MoveTo(cell, m_place + move.velocity * seconds);
+    UpdateCell(m_place);
     move.secondsLeft -= seconds;
     if (move.secondsLeft <= 0)
         m_move = nullptr;
