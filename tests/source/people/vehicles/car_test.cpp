@@ -338,6 +338,17 @@ TEST_F(CarTest, WhoIsCalledOutStandsBesideIt)
     }
 }
 
+TEST_F(CarTest, NobodyIsCalledOutIntoAWall)
+{
+    m_van.MoveTo(m_van.cell, {-7, -20, 0.36f});
+    NPC& driver = Make("driver", "pos = -5 8 0\nalways_on = on\nstate = state_driver van nospline");
+    Step(0.2f);
+    driver.brain.ForceState(AI_STATE_ID::CUTSCENE, nullptr);
+    Step(1);
+    EXPECT_GT(driver.GetPosition().x, -6);
+    EXPECT_NEAR(driver.GetPosition().z, driver.GetHipHeight(), 0.05f);
+}
+
 TEST_F(CarTest, WhoStaysInsideVanishesWithIt)
 {
     const NPC &driver = Make("driver", "pos = -5 8 0\nalways_on = on\nstate = state_driver van nospline"),

@@ -79,7 +79,7 @@ void AI_STATE_RIDE::Exit()
         return;
     m_npc.SetAway(false);
     if (const CCar* const car = CCar::Find(m_vehicle); car && !m_npc.IsDead())
-        m_npc.PlaceInSeat(*car, m_place.beside);
+        m_npc.PlaceBeside(*car, m_place.beside);
     m_npc.LeaveSeat();
     SetInside(false);
 }
