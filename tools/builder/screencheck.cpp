@@ -102,13 +102,13 @@ bool checkText(SURROUNDINGS& around, const fs::path& folder, const SCREEN_OBJECT
     return isFine;
 }
 
-/// Grounds may be larger than the screen.
+/// Grounds may be larger than the screen, and what moves may come from outside.
 bool checkPlace(const SCREEN_OBJECT& object)
 {
     const float left = object.GetNumber("xposition"), top = object.GetNumber("yposition");
     const bool isInside =
         left >= 0 && top >= 0 && left + object.GetNumber("width") <= 640 && top + object.GetNumber("height") <= 480;
-    return !isText(object) || isInside ||
+    return !isText(object) || !object.track.empty() || isInside ||
            BUILD_fail("%s: '%s' lies outside of the 640 x 480.", object.place.c_str(), object.name.c_str());
 }
 

@@ -19,8 +19,13 @@
 
 void NPC::Update(float seconds)
 {
-    if (!m_anim || IsLost() || !(cell->flags & CELL_PRESENT))
+    if (!m_anim || IsLost())
         return;
+    if (!(cell->flags & CELL_PRESENT)) {
+        if (m_isActive && movement.isAttached)  // a vehicle takes him along, through rooms that are not loaded, too
+            brain.UpdateState(seconds);
+        return;
+    }
     SetVisible(IsActive());
     if (!m_isActive)
         return;
@@ -90,10 +95,11 @@ void NPC::UpdateSpine(float seconds)
     m_spine->SetAim(m_spineAim, 0);
 }
 
-/// Sets the height to that of the floor; false when there is none near.
+/// Sets the height to that of the floor; false when there is none near. Who keeps his height has to find one first.
 bool NPC::FollowFloor(VEC3& position)
 {
-    if (!cannotFall && !movement.keepsHeight && !CELL::ProbeFloor(floor, *this, &position))
+    const bool hasHeight = (cannotFall || movement.keepsHeight) && floor.height != FLOOR_PROBE::UNKNOWN;
+    if (!hasHeight && !CELL::ProbeFloor(floor, *this, &position))
         return false;
     position.z = floor.height + GetHipHeight();
     collider.ownerVerticalSpeed = 0;

@@ -229,6 +229,7 @@ void NPC::ShowWeapons()
 
 void NPC::Delete()
 {
+    StopTracking();
     SetVisible(false);
     flags |= ENTITY_FLAG_DELETE;
 }
@@ -373,6 +374,13 @@ void NPC::SetHudDisplay(bool show, bool killsPlayer, const char16_t* label)
     if (show)
         HUD::ShowTracker(label);
     else
+        HUD::HideTracker();
+}
+
+/// No script can name him any more to take the bar away.
+void NPC::StopTracking()
+{
+    if (std::exchange(m_isTracked, false))
         HUD::HideTracker();
 }
 

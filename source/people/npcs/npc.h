@@ -209,6 +209,7 @@ private:
     PARTICLESYS* TakeEffect();  ///< It is no longer his.
     void RemoveEffect();
     void KillPlayer() const;
+    void StopTracking();
     void LeaveCorpse(const HIT* hit);
 
     // ---- actions.cpp ----

@@ -47,9 +47,10 @@ bool PLAYER::FindLookPoint(float seconds, VEC3* point)
     }
     case NPC_LOOK::AT_FURNITURE: {
         const FURNITURE* const piece = FURNITURE::Find(m_look.wanted.entity);
-        if (piece)
-            *point = piece->GetPosition();
-        return piece;
+        if (!piece || piece->flags & FURNITURE_HIDDEN)
+            return false;
+        *point = piece->GetPosition();
+        return true;
     }
     case NPC_LOOK::AT_POINT: *point = m_look.wanted.point; return true;
     default: return m_look.seesPeople && FindPersonToLookAt(seconds, point);

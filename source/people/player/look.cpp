@@ -20,7 +20,7 @@ void PLAYER_updateLook(float seconds)
 void PLAYER::UpdateLookStep(float seconds)
 {
     CAMERA* const camera = CAMERAS::GetPlayerCamera();
-    if (camera && !camera->IsActive())
+    if (camera && !camera->IsActive() && m_anim.model.flags & MODEL_HIDDEN)
         m_anim.model.SetVisible(true);  // a cut scene sees him from elsewhere
     if (!camera || camera->GetControl() != CAMERA_CONTROL::NORMAL || !m_look.isEnabled)
         return;

@@ -138,6 +138,8 @@ void PLAYER::SetPosition(const VEC3& position, float heading)
     if (heading != ANGLE_NO_HEADING)
         SetHeading(heading);
     Place(position);
+    if (NPC* const npc = IsFrozen() ? NPC::Find("player"_name) : nullptr)
+        npc->MoveTo(position);  // his double acts in the same body
 }
 
 void PLAYER::Place(const VEC3& position)

@@ -19,7 +19,7 @@ enum CAMERA_KIND : uint32_t {
     CAMERA_PERSON = 0x80,  ///< The entity is an NPC, who is followed on as a corpse.
     CAMERA_RELATIVE = 0x200,
     CAMERA_NO_SPRINGS = 0x800,
-    CAMERA_VEHICLE = 0x1000,
+    CAMERA_THING = 0x1000,  ///< A vehicle or a piece of furniture, which may hide.
 };
 
 /// Radians. At azimuth 0 it points to -y, at a quarter turn to -x.

@@ -21,8 +21,9 @@ void CELL::StreamOut()
     flags &= ~CELL_PRESENT;
     CELLENTITY_ITERATE furniture(this, ITERATE_TYPE, CELLENTITY_FURNITURE);
     while (CELLENTITY* piece = furniture.Next()) {
-        // What no instance file would bring back waits here for its room.
-        const bool comesBack = static_cast<LOOSE_OBJECT*>(piece)->home;
+        // What no instance file would bring back waits here for its room; so does what came from a room that stays.
+        const CELL* const home = static_cast<LOOSE_OBJECT*>(piece)->home;
+        const bool comesBack = home && !(home->flags & CELL_PRESENT);  // this cell no longer is
         if (!isLastStep)
             piece->SetVisible(false);
         if (comesBack && isLastStep)

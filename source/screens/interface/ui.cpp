@@ -177,6 +177,8 @@ UI_LAYFILE* UI::SetScreen(UI_LAYFILE* layout)
     tell(m_current, UI_EVENT_LEAVE);
     m_current = layout;
     m_screen = layout ? static_cast<UI_SCREEN_INDEX>(findKind(layout->name, &UI_LAYOUT_KIND::layout)) : UI_SCREEN_NONE;
+    if (layout && !layout->controller)  // which would do so
+        layout->Restart();
     tell(layout, UI_EVENT_ENTER);
     return m_current;
 }

@@ -383,7 +383,9 @@ void FURNITURE::Update(float seconds)
 void FURNITURE::Follow(float seconds)
 {
     FURNITURE_MOVE& move = *m_move;
+    WakeTouching();
     MoveTo(cell, m_place + move.velocity * seconds);
+    UpdateCell(m_place);
     move.secondsLeft -= seconds;
     if (move.secondsLeft <= 0)
         m_move = nullptr;

@@ -75,6 +75,7 @@ public:
     ~FURNITURE() override;
     void Update(float seconds) override;
     VEC3 GetPosition() const override;
+    VEC3 GetCameraTarget() const override { return m_place; }  ///< Whoever hides is still looked after.
     void PlaceByEditor(const VEC3& position) override { MoveTo(cell, position); }
     void SetVisible(bool visible) override;
 

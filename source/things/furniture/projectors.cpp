@@ -28,7 +28,7 @@ public:
     PROJECTOR() = default;
     explicit PROJECTOR(const char* name) : m_name(name) { Relink(); }
 
-    HASHNAME GetLightName() const { return m_light ? HASHNAME(m_light->nameHash) : HASHNAME(); }
+    HASHNAME GetName() const { return m_name; }  ///< Its light's, too, which may come later.
     void Relink();
     void SetEnable(bool on);
     /// Without a period it no longer pulses, and stays as bright as it is.
@@ -184,10 +184,10 @@ struct PROJECTOR_READER : INIFILE_READER {
 };
 
 /// Behind the last one: none.
-int32_t findByLight(HASHNAME light)
+int32_t findByName(HASHNAME light)
 {
     const auto& list = s_projectors->list;
-    const auto projector = light ? std::ranges::find(list, light, &PROJECTOR::GetLightName) : list.end();
+    const auto projector = std::ranges::find(list, light, &PROJECTOR::GetName);
     return static_cast<int32_t>(projector - list.begin());
 }
 
@@ -199,7 +199,7 @@ void runCommand(INIFILE_LINE_DATA* line)
     }
     if (!s_projectors)
         return;
-    int32_t projector = findByLight(line->GetKeyword());
+    int32_t projector = findByName(line->GetKeyword());
     if (projector == static_cast<int32_t>(s_projectors->list.size()))
         projector = addFrom(*line, line->GetKeyword());
     if (projector < 0 || line->GetCount() == 0)
@@ -289,7 +289,7 @@ void PROJECTOR_setFade(int32_t index, float period, float delay, float offset, f
 
 int32_t PROJECTOR_enableByLightHash(HASHNAME light, bool on)
 {
-    const int32_t index = findByLight(light);
+    const int32_t index = findByName(light);
     if (index < static_cast<int32_t>(s_projectors->list.size()))
         PROJECTOR_setEnable(index, on);
     return index;

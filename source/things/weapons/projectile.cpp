@@ -27,13 +27,15 @@ namespace {
 class MISSILE : public FURNITURE_MOVER
 {
 public:
-    MISSILE(const MissileSpec& spec, bool hidesModel)
+    MISSILE(const MissileSpec& spec, FURNITURE& piece, bool hidesModel)
         : m_spec(spec),
           m_hidesModel(hidesModel),
+          m_madeGlobal(!(piece.flags & ENTITY_FLAG_GLOBAL)),
           m_fuse(spec.triggerTimer),
           m_radius(spec.effectiveRadius),
           m_lifeTimer(spec.lifeTimer)
     {
+        LEVEL::AddGlobalEntity(&piece);
     }
     bool Update(FURNITURE& piece, float seconds) override;
     bool HasGoneOff() const { return m_state != FUSE; }
@@ -60,6 +62,7 @@ private:
 
     const MissileSpec& m_spec;
     const bool m_hidesModel;
+    const bool m_madeGlobal;  ///< It flies and burns on while the thrower looks away.
     STATE m_state = FUSE;
     float m_fuse;
     float m_inner = 0, m_outer = 0;  ///< Edges of the wave.
@@ -93,6 +96,8 @@ bool MISSILE::Update(FURNITURE& piece, float seconds)
             m_bounceSound.Stop();
             if (m_spec.deletesFurniture)
                 piece.TakeAway();
+            if (m_madeGlobal)
+                LEVEL::RemoveGlobalEntity(&piece);
             return false;
         }
     }
@@ -327,5 +332,5 @@ void Projectile::Attach(FURNITURE& furniture, HASHNAME missile, bool hidesModel)
         LEVEL::AddGlobalEntity(&furniture);
         return;
     }
-    furniture.mover = std::make_unique<MISSILE>(static_cast<const MissileSpec&>(*spec), hidesModel);
+    furniture.mover = std::make_unique<MISSILE>(static_cast<const MissileSpec&>(*spec), furniture, hidesModel);
 }

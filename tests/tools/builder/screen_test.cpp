@@ -81,5 +81,6 @@ TEST_F(ScreenWriterTest, SaysWhatAPlayerWouldSeeAsAMistake)
     };
     for (const auto& [text, fault] : cases)
         EXPECT_THAT(Build(text), ContainsRegex(fault)) << text;
+    EXPECT_THAT(Build("[text a]\ntext = 1\nyposition = 500\n[key 9]\nyposition = 0\n"), HasSubstr("KEYFRAME 2"));
     EXPECT_THAT(Build("[row easy]\ntext = 1\n", "language.screen"), HasSubstr("looks for an object 'english'"));
 }

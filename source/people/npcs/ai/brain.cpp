@@ -385,9 +385,10 @@ static bool findLookPoint(const AI::LOOK& look, VEC3* point)
         return npc && npc->IsActive() && !npc->IsDead() && npc->GetBonePosition(ANIM_BONE_SKEL_HEAD, point);
     }
     const FURNITURE* const piece = look.at == AI::LOOK::FURNITURE ? FURNITURE::Find(look.entity) : nullptr;
-    if (piece)
-        *point = piece->GetPosition();
-    return piece;
+    if (!piece || piece->flags & FURNITURE_HIDDEN)
+        return false;
+    *point = piece->GetPosition();
+    return true;
 }
 
 void AI::UpdateLook()

@@ -90,7 +90,7 @@ void PLAYER::UpdateMounted(float seconds)
     constexpr float RISE = 0.05f, VIEW = 55;
     FURNITURE* const gun = FindGun();
     CAMERA* const camera = CAMERAS::GetPlayerCamera();
-    if (!gun || !camera)
+    if (!gun || gun->flags & FURNITURE_HIDDEN || !camera)
         return SetMode(PLAYER_MODE::STANDARD);
     const float heading = camera->GetOrbit().azimuth * TO_DEGREES + 180;
     LookOverGun(*gun, heading);

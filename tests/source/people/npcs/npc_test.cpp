@@ -5,6 +5,9 @@
 #include "base/memory/pools.h"
 #include "base/startup/title.h"
 #include "furniture/furniture.h"
+#include "interface/layout.h"
+#include "interface/objects.h"
+#include "interface/screens.h"
 #include "weapons/projectile.h"
 #include "world/hit.h"
 
@@ -51,6 +54,26 @@ protected:
         return Make(name, std::string(PLACE) + "group = gang\nstate = state_cower\nlogic = " + logic);
     }
 };
+
+/// Afterwards no script can name him to take it away.
+TEST_F(NpcTest, TheBarOfHisHealthGoesWithHim)
+{
+    UI& screens = *MAIN_getGameUI();
+    screens.GotoScreen(UI_SCREEN_HUD);
+    const auto isShown = [&] {
+        Step(0.1f);
+        for (int second = 0; second < 3; ++second)
+            screens.Update(1);
+        return screens.GetLayfile()->FindObject("tracker"_name)->IsShown();
+    };
+    for (const bool dies : {true, false}) {
+        NPC& boss = Make("boss", PLACE);
+        boss.SetHudDisplay(true, false, u"BOSS");
+        EXPECT_TRUE(isShown());
+        dies ? boss.Die() : boss.Delete();
+        EXPECT_FALSE(isShown()) << dies;
+    }
+}
 
 TEST_F(NpcTest, StandsWhereTheLevelPutsHim)
 {
@@ -322,6 +345,18 @@ TEST_F(NpcTest, OnlyWhoIsThereIsInTheWay)
     const NPC& actor = *NPC::CreatePlayerDouble(*MAIN_getPlayer());
     EXPECT_EQ(actor.collider.capsule.radius, walker.collider.capsule.radius);
     EXPECT_EQ(actor.collider.capsule.length, walker.collider.capsule.length);
+}
+
+TEST_F(NpcTest, ThePlayersDoubleStandsWhereHeStood)
+{
+    const VEC3 place = {0, 4, 0};
+    FURNITURE::CreateInstance(CELL::FindByPosition(place), {.name = "c", .model = "crate", .position = place});
+    MAIN_getPlayer()->SetPosition({0, 4, 1.7f});
+    const NPC& actor = *NPC::CreatePlayerDouble(*MAIN_getPlayer());
+    MAIN_getPlayer()->Freeze();
+    Step(0.5f);
+    EXPECT_GT(actor.GetPosition().z, 1.4f) << "on the crate";
+    MAIN_getPlayer()->EndDouble();
 }
 
 TEST_F(NpcTest, ABlowThatHeSurvivesIsNoKill)

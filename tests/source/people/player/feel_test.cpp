@@ -1,8 +1,10 @@
 #include <cmath>
 
 #include "base/maths/angles.h"
+#include "cameras/viewport.h"
 #include "collision/segmentcollider.h"
 #include "furniture/furniture.h"
+#include "loading/levelfiles.h"
 #include "npcs/npc.h"
 #include "render/models/models.h"
 #include "tests/support/player_test.h"
@@ -208,6 +210,23 @@ TEST_F(FeelTest, WallsNeverHideHim)
                 {.start = looked, .end = eye, .cell = GetPlayer().cell, .seenBy = SEEN_BY_ALL | SEEN_BY_CAMERAS}))
                 << place.x << " " << place.y << " frame " << frame << " eye " << eye.x << " " << eye.y << " " << eye.z;
         }
+    }
+}
+
+/// Also when his own camera hid him, as it does while it stands in him.
+TEST_F(FeelTest, OtherCamerasSeeHimOnlyInTheirRooms)
+{
+    LEVELFILES::ProcessText("[camera yard]\nsource_mode = fixed\nsource_position = 0 1 2\n"
+                            "dest_mode = fixed\ndest_position = 0 8 1\nenable = no\n"
+                            "[camera hut]\nsource_mode = fixed\nsource_position = -30 15 2.2\n"
+                            "dest_mode = fixed\ndest_position = -32 12 1\nenable = no\n");
+    MODEL_CHAR& figure = GetPlayer().GetAnimation()->model;
+    GetPlayer().SetPosition({0, 8, 1}, 0);
+    for (const auto& [camera, isSeen] : {std::pair("yard"_name, true), {"hut"_name, false}}) {
+        figure.SetVisible(false);
+        VIEWPORT_find("player1"_name)->SetCamera(static_cast<CAMERA*>(CAMERAS::GetManager().FindEntityByHash(camera)));
+        Step(0.1f);
+        EXPECT_EQ(VQ_MODEL_isEnabled(figure.GetRenderModel()), isSeen);
     }
 }
 

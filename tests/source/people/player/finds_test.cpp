@@ -159,6 +159,13 @@ TEST_F(FindsTest, MansAGunAndLeavesIt)
     EXPECT_EQ(GetWeapon(), "Beretta"_name);
     EXPECT_FALSE(GetArsenal().FindWeapon("M60"_name));
     EXPECT_GT(dot(getDirection(), direction), std::cos(3 * TO_RADIANS)) << "he looks where he looked";
+
+    Tap(PICKUP);
+    ASSERT_EQ(GetPlayer().GetMode(), PLAYER_MODE::MOUNTED);
+    GAMECONSOLE_execute("outcome furniture heavy unspawn");
+    Step(0.1f);
+    EXPECT_EQ(GetPlayer().GetMode(), PLAYER_MODE::STANDARD) << "a script has taken it away";
+    EXPECT_EQ(GetWeapon(), "Beretta"_name);
 }
 
 }  // namespace

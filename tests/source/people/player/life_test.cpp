@@ -190,6 +190,10 @@ TEST_F(LifeTest, GoesOnWithoutHisDouble)
     player.Freeze();
     StepFrame();
     EXPECT_TRUE(player.IsFrozen());
+    player.SetPosition({10, 15, 1});  // no neighbour of his room
+    Step(1);
+    EXPECT_NEAR(npc->GetPosition().z, 1, 0.2f) << "a double that stays in the old room falls out of the world";
+    player.SetPosition(place);
     player.GetAnimation()->SetPosition(place + VEC3{0, 2, 0});  // the body of both
     npc->Delete();
     Step(0.1f);

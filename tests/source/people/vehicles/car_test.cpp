@@ -288,6 +288,26 @@ TEST_F(CarTest, DriverGetsInDrivesAndGetsOut)
     EXPECT_NEAR(driver.GetPosition().z, driver.GetHipHeight(), 0.05f) << "on the ground";
 }
 
+TEST_F(CarTest, WhoRidesComesAlongOutOfSight)
+{
+    m_van.MoveTo(m_van.cell, {-3, -24, 0.36f});
+    const NPC &driver = Make("driver", "pos = -6 -24 0\nstate = state_driver van nospline"),
+              &gunner = Make("gunner", "pos = -6 -24 0\nstate = state_attach van");
+    Step(0.2f);
+    MAIN_getPlayer()->SetPosition({-5, 20, 1}, 180);
+    Step(0.2f);
+    ASSERT_FALSE(m_van.cell->IsUpdated());
+    m_van.cell->flags &= ~CELL_PRESENT;  // as in a section that does not load it
+    m_van.SetSplineByName("lane"_name, CAR_END::STOP);
+    Step(2);
+    m_van.cell->flags |= CELL_PRESENT;
+    EXPECT_GT(m_van.GetPosition().y, -20);
+    for (const NPC* const rider : {&driver, &gunner}) {
+        const VEC3 way = rider->GetPosition() - m_van.GetPosition();
+        EXPECT_LT(VEC3_length(&way), 2) << rider->GetName();
+    }
+}
+
 TEST_F(CarTest, DriverWaitsWhereThereIsNoSuchSpline)
 {
     const NPC& driver = Make("driver", "pos = -6 -24 0\nstate = state_driver van misspelt exit");

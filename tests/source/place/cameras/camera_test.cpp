@@ -129,6 +129,23 @@ TEST_F(CameraTest, MayLookAtItsOwnPlace)
     EXPECT_FALSE(std::isnan(camera->GetMatrix().m[2][2]));
 }
 
+/// A film may still show the place of what a script has taken away, or where a vehicle has gone.
+TEST_F(CameraTest, LooksAfterWhatHides)
+{
+    for (const char* const type : {"Furniture", "CCar"}) {
+        const std::string thing = type == std::string("CCar") ? "van" : "barrel6", name = "after_" + thing;
+        LEVELFILES::ProcessText("[camera " + name + "]\nsource_mode = fixed\nsource_position = 0 5 2\ndest_mode = target_entity_ns\n"
+                                "dest_type = " + type + "\ndest_object = " + thing + "\nenable = no\n");
+        VIEWPORT_find("player1"_name)->SetCamera(Find(name.c_str()));
+        Step(0.1f);
+        const VEC3 seen = Find(name.c_str())->GetDestination();
+        GAMECONSOLE_execute(("outcome furniture " + thing + " unspawn").c_str());
+        Step(0.1f);
+        const VEC3 way = Find(name.c_str())->GetDestination() - seen;
+        EXPECT_LT(VEC3_length(&way), 0.1f) << thing;
+    }
+}
+
 TEST_F(CameraTest, SaysWhatItMisses)
 {
     LEVELFILES::ProcessText("[camera late]\nenable = no\nsource_mode = fixed\n[camera unmade]\nsource_mode = fixed\n"

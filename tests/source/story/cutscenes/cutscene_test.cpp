@@ -238,6 +238,22 @@ TEST_F(CutSceneTest, AScreenTakesTheOthersPlace)
     EXPECT_TRUE(first && screens->GetLayfile() && screens->GetLayfile() != first);
 }
 
+TEST_F(CutSceneTest, ItsScreenBeginsAnewEachTime)
+{
+    CutScene* const scene = Load("[0]\nUICreate bars yes bars_short\n");
+    const UI* const screens = UIManager::FindUI({});
+    for (int time = 0; time < 2; ++time) {
+        scene->Start();
+        Step(1);
+        UIManager::Update(1);
+        UIManager::Update(1);
+        EXPECT_NE(screens->GetLayfile(), nullptr) << "two of its seven seconds";
+        for (int second = 0; second < 8; ++second)
+            UIManager::Update(1);
+        EXPECT_EQ(screens->GetLayfile(), nullptr);
+    }
+}
+
 TEST_F(CutSceneTest, IsSharedByThoseWhoLoadIt)
 {
     CutScene* const scene = Load("[1]\n", "shared.ini");

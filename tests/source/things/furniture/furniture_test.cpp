@@ -260,6 +260,22 @@ TEST_F(FurnitureTest, MovesOnAWay)
     EXPECT_NEAR(crate.GetPosition().x, 2, 0.04f) << "a shot does not stop it";
 }
 
+/// Its own room would not bring it back before it is loaded again itself.
+TEST_F(FurnitureTest, WaitsInTheRoomThatItCameTo)
+{
+    FURNITURE& crate = Put("c", "crate", {0, 8, 1});
+    crate.home = crate.cell;
+    FURNITURE_MOVE move = {.secondsLeft = 1, .velocity = {0, 8, 0}};
+    crate.StartMove(&move);
+    Step(1.2f);
+    CELL* const hall = CELL::FindByPosition({0, 16, 1});
+    ASSERT_EQ(crate.cell, hall);
+    hall->StreamOut();
+    hall->StreamOut();
+    Step(0.1f);
+    EXPECT_TRUE(FURNITURE::Find("c"_name));
+}
+
 TEST_F(FurnitureTest, WhatStoodOnItFalls)
 {
     const float height = FURNITURE_MODEL::FindOrLoad("crate")->centreOfGravity.z * 2;

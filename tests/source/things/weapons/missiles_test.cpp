@@ -50,6 +50,19 @@ TEST_F(MissileTest, TheArmouryLetsGoOfItsPictures)
     EXPECT_EQ(countReferences(), before);
 }
 
+/// As into a room that he doesn't look into afterwards.
+TEST_F(MissileTest, GoesOffUnseen)
+{
+    FURNITURE& grenade = Throw("grenade", {0, 15, 1});
+    grenade.Activate();
+    MAIN_getPlayer()->SetPosition({-6, -4, 1}, 0);
+    Step(1);
+    ASSERT_FALSE(grenade.cell->IsUpdated());
+    EXPECT_LT(grenade.GetPosition().z, 0.2f);
+    Step(6);
+    EXPECT_FALSE(HasEntity("grenade"));
+}
+
 TEST_F(MissileTest, BurnsItsFuseAndHurtsOnce)
 {
     const NPC& near = Make("near", "pos = 0 4 0\nhealth = 200");

@@ -27,7 +27,8 @@ void AI_STATE_ATTACK::Update(float seconds, const AI_STATE_CONFIG&)
     const bool needsCover = m_step >= NARROW_COVER && m_step <= FIXED_GUN;
     if (needsCover && !DEBUG_require(GetCover(), "m_cover"))
         SetSubState(FIND_COVER);
-    if (needsCover && (m_step != FIXED_GUN || !IsThreatInRange()))  // he stays at a gun that guards that side
+    const bool staysAtGun = m_step == FIXED_GUN && IsThreatInRange();  // it guards that side
+    if ((needsCover || m_step == GO_TO_COVER) && !staysAtGun)
         LeaveUselessCover(FIND_COVER);
     switch (m_step) {
     case START: Start(); break;
@@ -60,10 +61,8 @@ void AI_STATE_ATTACK::FindCover()
     m_npc.stance.cover = NPC::STANCE::NO_COVER;
     m_npc.stance.leansLeft = false;
     m_npc.movement.isRunning = false;
-    if (NAVNODE* const node = ChooseCover()) {
-        Take(*node);
-        return SetSubState(GO_TO_COVER);
-    }
+    if (NAVNODE* const node = ChooseCover())
+        return SetOut(*node, GO_TO_COVER);
     const AI_TARGET& target = m_npc.brain.target;
     if (!target.IsKnown()) {
         m_npc.brain.path.Clear();

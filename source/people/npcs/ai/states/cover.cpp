@@ -122,11 +122,20 @@ void AI_STATE_COVER::Take(NAVNODE& node)
     node.ClaimCover();
 }
 
+void AI_STATE_COVER::SetOut(NAVNODE& node, int32_t goToCover)
+{
+    Take(node);
+    TryFire();  // in each frame, or who tries one closed way after the other never gets his turn
+    SetSubState(goToCover);
+}
+
 void AI_STATE_COVER::StopOnWay(int32_t step)
 {
     m_npc.Play(NPC_ACTION::STAND);
     SetSubState(step);
-    if (std::exchange(m_wantsReload, false))
+    if (m_npc.brain.target.IsSeen())
+        FaceThreat();
+    if (!TryFire() && std::exchange(m_wantsReload, false))
         m_npc.brain.StartReload();
 }
 
@@ -195,6 +204,8 @@ void AI_STATE_COVER::LeaveUselessCover(int32_t findCover)
     m_idleSeconds = 0;
     m_useless = m_node;
     SetSubState(findCover);
+    if (std::exchange(m_wantsReload, false))
+        m_npc.brain.StartReload();
 }
 
 bool AI_STATE_COVER::SeesEnemy() const

@@ -32,7 +32,8 @@ protected:
     const NAVCOVER* GetCover() const;  ///< Null: the man has none.
     NAVNODE* ChooseCover() const;      ///< Against the enemy, wherever the man believes him.
     void Take(NAVNODE& node);  ///< The old cover stays claimed for a moment, so that he does not take it again at once.
-    void StopOnWay(int32_t step);  ///< Somebody is in his way. With an empty gun he would else bump into him for ever.
+    void SetOut(NAVNODE& node, int32_t goToCover);  ///< To a cover.
+    void StopOnWay(int32_t step);  ///< Somebody is in his way, or there is none: he fights where he stands.
     void FaceThreat();
     void TurnTo(float heading);  ///< Only as far as a frame allows.
     void SwitchSides();          ///< When the cover has two.
@@ -42,8 +43,8 @@ protected:
     bool KeepsFiring();  ///< With the burst that he has leaned out for.
     bool SeesEnemy() const;
     void ForgetWait() { m_idleSeconds = 0, m_useless = nullptr; }
-    /// Who sees his enemy for long and cannot fire, as a wall is before his muzzle, looks for another cover, and does not
-    /// choose this one again until he has fired.
+    /// Who sees his enemy for long and cannot fire, as a wall is before his muzzle, or a crate on his way and his gun
+    /// empty, looks for another cover, and does not choose this one again until he has fired.
     void LeaveUselessCover(int32_t findCover);
 
     int32_t m_step = 0;

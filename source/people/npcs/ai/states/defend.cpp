@@ -33,7 +33,7 @@ void AI_STATE_DEFEND::Update(float seconds, const AI_STATE_CONFIG&)
     const bool needsCover = m_step >= IN_COVER && m_step <= SHOOT_FROM_COVER;
     if (needsCover && !DEBUG_require(GetCover(), "m_cover"))
         SetSubState(FIND_COVER);
-    if (needsCover)
+    if (needsCover || m_step == GO_TO_COVER)
         LeaveUselessCover(FIND_COVER);
     switch (m_step) {
     case START: Start(); break;
@@ -64,10 +64,8 @@ void AI_STATE_DEFEND::FindCover(bool farther)
     NAVNODE* const node = farther && target.IsKnown()
                               ? NAVCOVER::FindFartherFromThreat(m_nodes, m_npc.GetPosition(), target.position)
                               : ChooseCover();
-    if (node) {
-        Take(*node);
-        return SetSubState(GO_TO_COVER);
-    }
+    if (node)
+        return SetOut(*node, GO_TO_COVER);
     m_wantsOther = false;  // or the man would search for ever
     HoldPosition();
 }

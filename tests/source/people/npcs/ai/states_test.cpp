@@ -73,6 +73,11 @@ TEST_F(StatesTest, AnOpenRouteEnds)
     npc.brain.GetPatrol()->WarpToWaypoint(3);
     Step(1);
     EXPECT_NEAR(npc.GetPosition().y, -18, 0.2f);
+    // Put elsewhere, he keeps the height of the floor there.
+    npc.MoveTo({-6, -20, 1});
+    Force(npc, "state_patrol path cannot_fall navigate course");
+    Step(0.1f);
+    EXPECT_NEAR(npc.GetPosition().z, 1, 0.2f);
 }
 
 /// What happens at its end may turn him; a round in one place leads nowhere.
@@ -284,12 +289,22 @@ TEST_F(CoverStatesTest, ALookWithoutAShotEnds)
     }
 }
 
-/// Round corners, with a wall before the muzzle, and past somebody who stands in the way.
+/// Round corners, with a wall before the muzzle, past somebody who stands in the way, and when no cover can be reached:
+/// there is no way to any, or it is barred.
 TEST_F(CoverStatesTest, NobodyForgetsToFire)
 {
+    AddEntities("[navnode isle1]\nset = isles\npos = 7 -12.85 0.15\ncover_over = on\ncover_range_minus = -60\ncover_range_plus = 60\n"
+                "[navnode isle2]\nset = isles\npos = 8 -12.85 0.15\ncover_over = on\ncover_range_minus = -60\ncover_range_plus = 60\n"
+                "[navnode isle3]\nset = isles\npos = 4 -20 0.15\n"
+                "[navnode before]\nset = barred\npos = 7 -16 0.15\nlink1 = behind\n"
+                "[navnode behind]\nset = barred\npos = 7 -12.85 0.15\nlink1 = before\ncover_over = on\n");
     const struct { const char *state, *place, *victim; } cases[] = {{"attack", "10.5 -21", "4 -20"},
                                                                     {"defend", "-6 -6", "4 -12"},
-                                                                    {"mental", "10 -12", "10.5 -21"}};
+                                                                    {"mental", "10 -12", "10.5 -21"},
+                                                                    {"attack isles", "4 -20", "10.5 -21"},
+                                                                    {"defend isles", "4 -20", "10.5 -21"},
+                                                                    {"attack barred", "7 -16", "7 -9"},
+                                                                    {"defend barred", "7 -16", "7 -9"}};
     for (const auto& [state, place, victim] : cases) {
         Make("victim", std::string("affiliation = rival\nstate = state_cutscene\npos = ") + victim + " 0.15").takesDamage = false;
         NPC& npc = Make("man", std::string(FIGHTER) + "pos = " + place + " 0.15\nstate = state_" + state);
