@@ -243,6 +243,14 @@ TEST_F(CutSceneTest, PutsPeopleOnTheGroundOfAWaypoint)
     }
 }
 
+TEST_F(CutSceneTest, ItsCamerasFlyTheirWayAnewEachTime)
+{
+    CAMERA& camera = *static_cast<CAMERA*>(CAMERAS::GetManager().FindEntityByHash("gate"_name));
+    camera.source.splineParameter = 1;
+    Load("[0]\n[1]\nCameraCutTo 1 gate\n")->Start();
+    EXPECT_EQ(camera.source.splineParameter, 0);
+}
+
 TEST_F(CutSceneTest, TheRoomIsSilentUntilItsEnd)
 {
     constexpr int32_t MUSIC = 3;
