@@ -179,6 +179,19 @@ TEST_F(CutSceneTest, TheFirstPictureBehindACutIsWhole)
     }
 }
 
+TEST_F(CutSceneTest, SoIsThatOfAQuickTurn)
+{
+    constexpr float FRAME = 1 / 60.0f, DEGREES = 150;
+    Step(FRAME);
+    for (int turn = 0; turn < 12; ++turn) {
+        CAMERAS::GetPlayerCamera()->SetPlayerOrbit({.azimuth = DEGREES}, FRAME);
+        Step(FRAME);
+        const std::string first = getPicture();
+        Step(FRAME);
+        EXPECT_EQ(first, getPicture()) << turn;
+    }
+}
+
 TEST_F(CutSceneTest, CutsCoverEachOther)
 {
     CutScene& outer = *Load("[0]\nCameraCutTo 3 gate\n", "outer.ini");
@@ -228,6 +241,14 @@ TEST_F(CutSceneTest, PutsPeopleOnTheGroundOfAWaypoint)
         EXPECT_GT(somebody->GetHipHeight(), 0.7f);
         EXPECT_NEAR(somebody->GetPosition().z, somebody->GetHipHeight(), 0.1f);
     }
+}
+
+TEST_F(CutSceneTest, ItsCamerasFlyTheirWayAnewEachTime)
+{
+    CAMERA& camera = *static_cast<CAMERA*>(CAMERAS::GetManager().FindEntityByHash("gate"_name));
+    camera.source.splineParameter = 1;
+    Load("[0]\n[1]\nCameraCutTo 1 gate\n")->Start();
+    EXPECT_EQ(camera.source.splineParameter, 0);
 }
 
 TEST_F(CutSceneTest, TheRoomIsSilentUntilItsEnd)
