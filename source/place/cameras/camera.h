@@ -63,6 +63,7 @@ public:
 
     void Shake(float amount, float seconds);       ///< Does nothing while one is going on.
     void LookFromTo(const VEC3& from, const VEC3& to);  ///< Two fixed points, from the next update on.
+    void Rewind() { source.splineParameter = destination.splineParameter = 0; }  ///< To its splines' starts.
     void FlyTo(const MTX& view) { m_view = view; }      ///< While it flies by itself.
     void FlyTo(const VEC3& place) { MTX_setPosition(&m_view, place); }
     static void SetFogAll(const CAMERA_FOG* fog);  ///< On all active cameras. Null: no fog.
@@ -120,6 +121,7 @@ bool IsMakingPersistent();           ///< Cameras that are made now stay for the
 CAMERA* GetPlayerCamera();           ///< "player1". Null when the files have none, which is told once.
 VQ_Camera* GetPlayerRenderCamera();  ///< Null without it.
 void Update(float seconds);
+bool HaveTurned();  ///< Farther than anybody's eye forgives since the rooms were looked for.
 // A step looks for rooms before the cameras move. When a script puts a view, or whom it follows, somewhere else at once,
 // the cameras go there first in the next step, and until then the last picture stays.
 void NoteJump();

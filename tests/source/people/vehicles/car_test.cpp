@@ -292,7 +292,8 @@ TEST_F(CarTest, WhoRidesComesAlongOutOfSight)
 {
     m_van.MoveTo(m_van.cell, {-3, -24, 0.36f});
     const NPC &driver = Make("driver", "pos = -6 -24 0\nstate = state_driver van nospline"),
-              &gunner = Make("gunner", "pos = -6 -24 0\nstate = state_attach van");
+              &gunner = Make("gunner", "pos = -6 -24 0\nstate = state_attach van"),
+              &passenger = Make("passenger", "pos = -6 -24 0\nstate = state_passenger van exit");
     Step(0.2f);
     MAIN_getPlayer()->SetPosition({-5, 20, 1}, 180);
     Step(0.2f);
@@ -302,7 +303,7 @@ TEST_F(CarTest, WhoRidesComesAlongOutOfSight)
     Step(2);
     m_van.cell->flags |= CELL_PRESENT;
     EXPECT_GT(m_van.GetPosition().y, -20);
-    for (const NPC* const rider : {&driver, &gunner}) {
+    for (const NPC* const rider : {&driver, &gunner, &passenger}) {
         const VEC3 way = rider->GetPosition() - m_van.GetPosition();
         EXPECT_LT(VEC3_length(&way), 2) << rider->GetName();
     }

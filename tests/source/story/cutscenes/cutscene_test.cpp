@@ -179,6 +179,19 @@ TEST_F(CutSceneTest, TheFirstPictureBehindACutIsWhole)
     }
 }
 
+TEST_F(CutSceneTest, SoIsThatOfAQuickTurn)
+{
+    constexpr float FRAME = 1 / 60.0f, DEGREES = 150;
+    Step(FRAME);
+    for (int turn = 0; turn < 12; ++turn) {
+        CAMERAS::GetPlayerCamera()->SetPlayerOrbit({.azimuth = DEGREES}, FRAME);
+        Step(FRAME);
+        const std::string first = getPicture();
+        Step(FRAME);
+        EXPECT_EQ(first, getPicture()) << turn;
+    }
+}
+
 TEST_F(CutSceneTest, CutsCoverEachOther)
 {
     CutScene& outer = *Load("[0]\nCameraCutTo 3 gate\n", "outer.ini");
