@@ -54,6 +54,16 @@ static constexpr auto CHANGES_OF_STATES = [] {
     return changes;
 }();
 
+/// True when it was something else: a program's values are not computed and handed over again for the same.
+template<class VALUE>
+static bool replace(VALUE* stored, const VALUE* values, size_t count = 1)
+{
+    if (std::memcmp(stored, values, count * sizeof(VALUE)) == 0)
+        return false;
+    std::memcpy(stored, values, count * sizeof(VALUE));
+    return true;
+}
+
 static constexpr D3DMATRIX IDENTITY = {{{1, 0, 0, 0}, {0, 1, 0, 0}, {0, 0, 1, 0}, {0, 0, 0, 1}}};
 
 static STAGE_STATES getInitialStage(DWORD stage)
@@ -232,8 +242,8 @@ HRESULT DEVICE::SetTransform(D3DTRANSFORMSTATETYPE type, const D3DMATRIX* matrix
     D3DMATRIX* const stored = FindTransform(type, &changes);
     if (!stored)
         return D3DERR_INVALIDCALL;
-    *stored = *matrix;
-    m_changes |= changes;
+    if (replace(stored, matrix))
+        m_changes |= changes;
     return D3D_OK;
 }
 
@@ -306,8 +316,8 @@ HRESULT DEVICE::SetTexture(DWORD stage, IDirect3DBaseTexture9* texture)
 HRESULT DEVICE::SetMaterial(const D3DMATERIAL9* material)
 {
     Record("SetMaterial", 0, 0, reinterpret_cast<uintptr_t>(material));
-    m_state.material = *material;
-    m_changes |= changeOf(GROUP_LIGHTING);
+    if (replace(&m_state.material, material))
+        m_changes |= changeOf(GROUP_LIGHTING);
     return D3D_OK;
 }
 
@@ -316,8 +326,8 @@ HRESULT DEVICE::SetLight(DWORD index, const D3DLIGHT9* light)
     Record("SetLight", index, 0, reinterpret_cast<uintptr_t>(light));
     if (index >= LIGHT_COUNT)
         return D3DERR_INVALIDCALL;
-    m_state.lights[index] = *light;
-    m_changes |= changeOf(GROUP_LIGHTING);
+    if (replace(&m_state.lights[index], light))
+        m_changes |= changeOf(GROUP_LIGHTING);
     return D3D_OK;
 }
 
@@ -326,8 +336,8 @@ HRESULT DEVICE::LightEnable(DWORD index, BOOL enable)
     Record("LightEnable", index, 0, enable);
     if (index >= LIGHT_COUNT)
         return D3DERR_INVALIDCALL;
-    m_state.areLightsOn[index] = enable;
-    m_changes |= changeOf(GROUP_LIGHTING);
+    if (std::exchange(m_state.areLightsOn[index], enable != FALSE) != (enable != FALSE))
+        m_changes |= changeOf(GROUP_LIGHTING);
     return D3D_OK;
 }
 
@@ -374,8 +384,8 @@ HRESULT DEVICE::SetVertexShaderConstantF(UINT first, const float* values, UINT c
     Record("SetVertexShaderConstantF", first, count, reinterpret_cast<uintptr_t>(values));
     if (first > CONSTANT_COUNT || count > CONSTANT_COUNT - first)
         return D3DERR_INVALIDCALL;
-    std::memcpy(&m_state.constants.constants[first], values, count * sizeof(ROW));
-    m_changes |= changeOf(GROUP_CONSTANTS);
+    if (replace(&m_state.constants.constants[first], reinterpret_cast<const ROW*>(values), count))
+        m_changes |= changeOf(GROUP_CONSTANTS);
     return D3D_OK;
 }
 

@@ -70,6 +70,13 @@ static LIGHT_VALUES describeLight(const D3DLIGHT9& light, const D3DMATRIX& view)
     };
 }
 
+/// A program takes the same time for each light, and most models have black ones.
+static bool isBlack(const D3DLIGHT9& light)
+{
+    const auto isZero = [](const D3DCOLORVALUE& colour) { return colour.r == 0 && colour.g == 0 && colour.b == 0; };
+    return isZero(light.Diffuse) && isZero(light.Specular) && isZero(light.Ambient);
+}
+
 static LIGHTING_VALUES describeLighting(const DEVICE_STATE& state)
 {
     LIGHTING_VALUES values = {
@@ -82,7 +89,7 @@ static LIGHTING_VALUES describeLighting(const DEVICE_STATE& state)
     };
     int count = 0;
     for (UINT i = 0; i < LIGHT_COUNT; ++i) {
-        if (state.areLightsOn[i])
+        if (state.areLightsOn[i] && !isBlack(state.lights[i]))
             values.lights[count++] = describeLight(state.lights[i], state.view);
     }
     values.lightCount = static_cast<float>(count);

@@ -255,6 +255,7 @@ void NPC::MoveTo(const VEC3& position)
     collider.ownerVerticalSpeed = 0;
     movement.fallSeconds = 0;
     death.leavesNothing = m_isLossLogged = false;
+    brain.GetCloseCombat().isHolding = false;  // a critter would go back to its old place
     brain.path.Clear();
 }
 

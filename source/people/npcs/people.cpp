@@ -182,6 +182,7 @@ NPC::NPC(ENTITY_MANAGER& manager, PLAYER& player)
       brain(*this)
 {
     m_isPlayerDouble = true;
+    floor.usesFurniture = true;  // as the player does
     m_anim = player.GetAnimation();
     m_spine = player.GetSpine();
     type = CELLENTITY_NPC;

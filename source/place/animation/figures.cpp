@@ -128,16 +128,17 @@ void MODEL_CHAR::Update(ANIM& anim, bool refresh)
     if (!m_partCount || !body)
         return;
     UpdateFace(g_modelLights.frameTime);
+    for (const auto& [model, bone] : std::span(m_parts, refresh ? m_partCount : 0))
+        model->link.local = anim.GetBoneWorldMatrix(bone);  // also unseen: he may lie still when somebody looks
     const bool isShown = VQ_MODEL_isEnabled(body);
     ShowParts(isShown);
     if (!isShown)
         return;
-    for (const auto& [model, bone] : std::span(m_parts, m_partCount)) {
+    for (const PART& part : std::span(m_parts, m_partCount)) {
+        VQ_MODEL* const model = part.model;
         VQ_MODEL_setColour(model, body->colour[0], body->colour[1], body->colour[2], 1);
         std::ranges::copy(body->lights, model->lights);
         model->lightCount = body->lightCount;
-        if (refresh)
-            model->link.local = anim.GetBoneWorldMatrix(bone);
         VQ_MODEL_setObjectsFromSkeleton(model);
         VQ_MTXLINK_updateHierarchy(&model->link);
     }

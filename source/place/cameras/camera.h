@@ -120,6 +120,7 @@ bool IsMakingPersistent();           ///< Cameras that are made now stay for the
 CAMERA* GetPlayerCamera();           ///< "player1". Null when the files have none, which is told once.
 VQ_Camera* GetPlayerRenderCamera();  ///< Null without it.
 void Update(float seconds);
+bool HaveTurned();  ///< Farther than anybody's eye forgives since the rooms were looked for.
 // A step looks for rooms before the cameras move. When a script puts a view, or whom it follows, somewhere else at once,
 // the cameras go there first in the next step, and until then the last picture stays.
 void NoteJump();

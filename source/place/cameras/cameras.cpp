@@ -59,6 +59,20 @@ void CAMERAS::Update(float seconds)
         DBG_printAt(384, 448, "camera build: %s, %s", __DATE__, __TIME__);
 }
 
+bool CAMERAS::HaveTurned()
+{
+    constexpr float TWO_DEGREES = 0.9994f;  // their cosine
+    bool haveTurned = false;
+    forEach([&](const CAMERA& camera) {
+        const VQ_Camera* const view = camera.IsDrawn() ? camera.GetRenderCamera() : nullptr;
+        if (!view)
+            return;
+        const VEC4 before = view->frustum.GetPlane(VQ_PLANE_FAR);
+        haveTurned |= dot({before.x, before.y, before.z}, MTX_getRow(view->matrix, 2)) < TWO_DEGREES;
+    });
+    return haveTurned;
+}
+
 void CAMERAS::NoteJump()
 {
     s_cameras.hasJumped = s_cameras.isPictureOld = true;

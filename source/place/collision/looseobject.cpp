@@ -181,8 +181,11 @@ void LOOSE_OBJECT::WakeTouching()
             if (kind != CELLENTITY_WEAPON && kind != CELLENTITY_FURNITURE)
                 continue;
             auto& other = static_cast<LOOSE_OBJECT&>(*entity);
-            if (&other != this && other.IsDynamicObject() && !other.IsAwake() &&
-                areNear(GetBoundingSphere(), other.GetBoundingSphere()) && COLLIS_objectsTouch(*this, other))
+            if (&other == this || !other.IsDynamicObject() || !areNear(GetBoundingSphere(), other.GetBoundingSphere()) ||
+                !COLLIS_objectsTouch(*this, other))
+                continue;
+            other.m_restTime = 0;  // else it may fall asleep before it has fallen
+            if (!other.IsAwake())
                 other.Activate();
         }
     };

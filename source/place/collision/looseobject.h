@@ -91,8 +91,6 @@ public:
     void PlacePrimitivesOnBody(const CRigidBody& on);  ///< Its own body, or one that only says where they are.
     /// Round all shapes, as they were placed last.
     BALL GetBoundingSphere() const { return shapes.empty() ? BALL{GetPosition(), 0} : m_ball; }
-
-protected:
     void WakeTouching();  ///< What stands on it would hang in the air.
 
 private:

@@ -15,6 +15,7 @@
 #include "base/ini/ini.h"
 #include "base/strings/strings.h"
 #include "levels/level.h"
+#include "session/state.h"
 #include "sounds/gameaudio_local.h"
 #include "world/cell.h"
 
@@ -28,7 +29,8 @@ struct ROOM {
 struct AUDIO_VOICE {
     void Switch(AUDIO_BANK bank, int32_t index)
     {
-        if (index == m_index)
+        const bool comesBack = m_isSilenced && !MAIN_isScenePlaying();
+        if (index == m_index && !comesBack)
             return;
         Stop();
         m_index = index;
@@ -41,6 +43,8 @@ struct AUDIO_VOICE {
             SOUND_StopSound(m_voice);
         *this = {};
     }
+    /// What has ended before stays so.
+    void Silence() { m_isSilenced |= m_voice != SOUND_NONE && SOUND_GetCurrentSample(m_voice); }
     void SetPlaying(bool on) const
     {
         if (m_voice != SOUND_NONE)
@@ -50,6 +54,7 @@ struct AUDIO_VOICE {
 private:
     int32_t m_index = -1;
     uint32_t m_voice = SOUND_NONE;
+    bool m_isSilenced = false;
 };
 
 /// While a level with "audio.ini" is open.
@@ -183,6 +188,13 @@ void AUDIO_updateRoom(bool isMovieShown)
         return;
     s_state.ambient.Switch(AUDIO_STREAMS, room.ambient);
     s_state.music.Switch(AUDIO_MUSIC, room.music);
+}
+
+void AUDIO_silence()
+{
+    s_state.ambient.Silence();
+    s_state.music.Silence();
+    SOUND_StopSound(SOUND_ALL);
 }
 
 void AUDIO_setLevelSoundsPlaying(bool ambient, bool music)

@@ -30,6 +30,7 @@
 #include "sounds/soundentity.h"
 #include "weapons/bullet.h"
 #include "world/cell.h"
+#include "world/cell_scene.h"
 
 namespace {
 
@@ -44,6 +45,14 @@ struct UPDATE {
     float TIMES::*time;
 };
 
+/// The level's step has looked for rooms already: a quick turn shows others.
+void updateCameras(float seconds)
+{
+    CAMERAS::Update(seconds);
+    if (LEVEL::IsOpen() && !CAMERAS::HasJumped() && CAMERAS::HaveTurned())
+        CELL_SCENE::Update();
+}
+
 void updateSounds(float seconds)
 {
     SCREENSHOT_get()->Update();
@@ -52,7 +61,7 @@ void updateSounds(float seconds)
 }
 
 constexpr UPDATE UPDATES[] = {
-    {DBG_SECTION::CAMERA,        CAMERAS::Update,         &TIMES::real},
+    {DBG_SECTION::CAMERA,        updateCameras,           &TIMES::real},
     {DBG_SECTION::MODEL,         MODEL_updateLights,      &TIMES::world},
     {DBG_SECTION::FOG,           FOG::Update,             &TIMES::world},
     {DBG_SECTION::PROJECTORS,    PROJECTOR_updateAll,     &TIMES::world},

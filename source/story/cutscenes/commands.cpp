@@ -1,7 +1,6 @@
 // Events that are done at once: switches of the game and of the player.
 #include <type_traits>
 
-#include "audio/sound.h"
 #include "cutscenes/events.h"
 #include "developer/dbg.h"
 #include "frontend/leveltable.h"
@@ -9,6 +8,7 @@
 #include "player/game.h"
 #include "player/player.h"
 #include "session/state.h"
+#include "sounds/gameaudio.h"
 #include "weapons/arsenal.h"
 
 namespace {
@@ -89,7 +89,7 @@ constexpr CUT_SCENE_EVENT_KIND COMMANDS[] = {
     {"GameResume",          0, command<[] { MAIN_setPaused(false); }>},
     {"GameResumeByButtons", 2, CutSceneEvent_make<CONTROL_WAIT<NOT_SUPPORTED>>},
     {"WaitForButtons",      2, CutSceneEvent_make<CONTROL_WAIT<BINNED>>},
-    {"StopAllSounds",       0, command<[] { SOUND_StopSound(SOUND_ALL); }>},
+    {"StopAllSounds",       0, command<[] { AUDIO_silence(); }>},
     {"GameOver",            0, command<endGame>},
     {"HolsterWeapons",      0, command<holster>},
     {"PlayerPause",         0, command<[](PLAYER& player) { player.HoldForScript(); }>},

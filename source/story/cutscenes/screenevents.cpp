@@ -86,6 +86,13 @@ public:
         duration = line.GetFloat(0);
     }
     ~CutSceneEventCameraCutTo() override { End(); }
+    /// A camera that flies along a spline begins anew with each play of the scene.
+    void Reset() override
+    {
+        CutSceneEventTimed::Reset();
+        if (CAMERA* const camera = Find(m_camera))
+            camera->source.splineParameter = camera->destination.splineParameter = 0;
+    }
 
 private:
     static CAMERA* Find(HASHNAME name) { return static_cast<CAMERA*>(CAMERAS::GetManager().FindEntityByHash(name)); }

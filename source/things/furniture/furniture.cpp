@@ -383,6 +383,7 @@ void FURNITURE::Update(float seconds)
 void FURNITURE::Follow(float seconds)
 {
     FURNITURE_MOVE& move = *m_move;
+    WakeTouching();
     MoveTo(cell, m_place + move.velocity * seconds);
     UpdateCell(m_place);
     move.secondsLeft -= seconds;

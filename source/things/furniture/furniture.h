@@ -75,6 +75,7 @@ public:
     ~FURNITURE() override;
     void Update(float seconds) override;
     VEC3 GetPosition() const override;
+    const VEC3& GetPlace() const { return m_place; }  ///< The same, or where it would be if it weren't hidden.
     VEC3 GetCameraTarget() const override { return m_place; }  ///< Whoever hides is still looked after.
     void PlaceByEditor(const VEC3& position) override { MoveTo(cell, position); }
     void SetVisible(bool visible) override;

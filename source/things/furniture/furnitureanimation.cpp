@@ -232,14 +232,18 @@ void ANIM_FURN::MovePieces()
         MTX matrix;
         MTX_scaling(&matrix, piece->GetScale().x, piece->GetScale().y, piece->GetScale().z);
         MTX_mul(&matrix, skeleton->GetBoneMatrixPtr(bone.number), &matrix);
+        const VEC3 position = MTX_getRow(matrix, 3), before = piece->GetPosition();
+        if (VEC3_distanceSq(&position, &before) > 0)
+            piece->WakeTouching();  // or it would leave them in the air
         piece->SetMatrix(matrix);
-        const VEC3 position = MTX_getRow(matrix, 3);
         if (traversesCells && (isRestarted || !piece->cell || !piece->cell->ContainsPoint(position)))
             if (CELL* const cell = CELL::FindByPosition(position))
                 piece->EnterCell(cell);
         piece->UpdateCollision();
-        piece->Deactivate();  // it does not fall meanwhile
     }
+    for (const BONE& bone : bones)  // they don't fall meanwhile, whoever has touched them
+        if (FURNITURE* const piece = FURNITURE::Find(bone.piece))
+            piece->Deactivate();
 }
 
 // ---- For scripts and the game's step --------------------------------------------------------------------------------

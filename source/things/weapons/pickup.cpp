@@ -6,6 +6,7 @@
 #include "furniture/furniture_model.h"
 #include "render/links/links.h"
 #include "render/models/models.h"
+#include "session/state.h"
 #include "weapons/armoury.h"
 #include "weapons/weaponspec.h"
 #include "world/cell.h"
@@ -101,7 +102,7 @@ bool PICKUP::Collect()
         return false;
     }
     m_isRespawning = respawnTime > 0;
-    m_timer = 0;
+    m_backAt = MAIN_getTimePlayed() + respawnTime;
     if (m_isRespawning)
         SetHidden(true);
     else
@@ -113,8 +114,7 @@ void PICKUP::Update(float seconds)
 {
     FURNITURE::Update(seconds);
     if (m_isRespawning) {
-        m_timer += seconds;
-        if (m_timer <= respawnTime)
+        if (MAIN_getTimePlayed() <= m_backAt)
             return;
         m_isRespawning = false;
         SetHidden(false);

@@ -55,6 +55,7 @@ private:
     void TurnLid(float share);
 
     float m_timer = 2;  ///< A new crate is ready at once.
+    float m_backAt = 0;  ///< Of the time played: it also passes while nobody looks.
     bool m_isRespawning = false, m_isEmpty = false;  ///< Empty crates never open.
     STATE m_state = WAITING;
     FURNITURE* m_content = nullptr;

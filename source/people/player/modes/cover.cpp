@@ -67,6 +67,8 @@ void PLAYER::UpdateCover(float seconds)
     UpdateThrow();
     UpdateWeaponSwitch();
     UpdatePickups();
+    if (m_mode != PLAYER_MODE::COVER)
+        return;
     UpdateSlowMotionTrigger();
     if (!m_cover.IsOnHisWay())
         UpdateZoom();

@@ -53,6 +53,8 @@ void PLAYER::UpdateStandard(float seconds)
 void PLAYER::UpdateStandardControls()
 {
     UpdatePickups();
+    if (m_mode != PLAYER_MODE::STANDARD)  // behind a heavy gun a step begun now would never end
+        return;
     UpdateSlowMotionTrigger();
     UpdateHeadbutt();
     UpdateMovementControls();

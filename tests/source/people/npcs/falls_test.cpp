@@ -262,6 +262,25 @@ TEST_F(FallTest, WhoComesIntoViewIsDrawnAlsoAtRest)
     corpse->Destroy();
 }
 
+TEST_F(FallTest, WhoFellUnseenKeepsHisHeadOn)
+{
+    CELL* const cell = CELL::FindByPosition({-13, 5, 0.5f});
+    cell->flags |= CELL_DRAWN;
+    ANIM* const figure = MakeFigure({"stands", {-13, 5, 0}, 0, "STAND"}, cell, 3);
+    CORPSE* const corpse =
+        CORPSE::Create({.name = "faller", .animation = figure, .cell = cell, .kill = KILL::BULLET_HEAD});
+    cell->flags &= ~CELL_DRAWN;
+    for (int32_t i = 0; i < 1200; ++i)
+        corpse->Update(FRAME);
+    cell->flags |= CELL_DRAWN;
+    figure->model.flags |= MODEL_SHOW_ONCE;
+    corpse->Update(FRAME);
+    const VEC3 way = MTX_getRow(figure->model.GetPart(0)->link.world, 3) -
+                     figure->GetBoneWorldPosition(figure->model.GetPartBone(0));
+    EXPECT_LT(VEC3_length(&way), 0.01f);
+    corpse->Destroy();
+}
+
 TEST_F(FallTest, SpeedAndShotsMoveWhoFalls)
 {
     const auto findWay = [](const char* clip, float mass) {

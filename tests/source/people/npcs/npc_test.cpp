@@ -347,6 +347,18 @@ TEST_F(NpcTest, OnlyWhoIsThereIsInTheWay)
     EXPECT_EQ(actor.collider.capsule.length, walker.collider.capsule.length);
 }
 
+TEST_F(NpcTest, ThePlayersDoubleStandsWhereHeStood)
+{
+    const VEC3 place = {0, 4, 0};
+    FURNITURE::CreateInstance(CELL::FindByPosition(place), {.name = "c", .model = "crate", .position = place});
+    MAIN_getPlayer()->SetPosition({0, 4, 1.7f});
+    const NPC& actor = *NPC::CreatePlayerDouble(*MAIN_getPlayer());
+    MAIN_getPlayer()->Freeze();
+    Step(0.5f);
+    EXPECT_GT(actor.GetPosition().z, 1.4f) << "on the crate";
+    MAIN_getPlayer()->EndDouble();
+}
+
 TEST_F(NpcTest, ABlowThatHeSurvivesIsNoKill)
 {
     for (const bool isDeadly : {false, true}) {

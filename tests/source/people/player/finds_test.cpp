@@ -120,10 +120,14 @@ TEST_F(FindsTest, MansAGunAndLeavesIt)
     LEVELFILES::ProcessText("[furniture heavy]\nrefname = M60\npos = -1, 2.6, 0.6\nrot = 0, 0, 180\n");
     Step(0.5f);
     EXPECT_TRUE(GetPlayer().prompts.canMount);
+    Hold(FORWARD);
     Tap(PICKUP);
     ASSERT_EQ(GetPlayer().GetMode(), PLAYER_MODE::MOUNTED);
     EXPECT_EQ(GetWeapon(), "M60"_name);
     Step(0.5f);
+    Release(FORWARD);
+    EXPECT_NEAR(GetPlayer().GetPosition().y, 2.6f, 0.2f) << "who comes running stops there";
+    EXPECT_TRUE(GetPlayer().IsCrouched());
     Hold(ATTACK);
     Step(1);
     const VQ_Viewport& picture = *CAMERAS::GetPlayerRenderCamera()->viewport;

@@ -321,21 +321,36 @@ TEST_F(CarTest, DriverWaitsWhereThereIsNoSuchSpline)
     EXPECT_THAT(log(), testing::HasSubstr("there is no such spline for 'van'"));
 }
 
-/// From anywhere: he goes into the room where it stands.
+/// From anywhere: he goes into the room where it stands, or stood before a script took it away.
 TEST_F(CarTest, WhoIsCalledOutStandsBesideIt)
 {
-    for (const char* state : {"state_attach van", "state_driver van nospline"}) {
-        NPC& rider = Make("rider", std::string("pos = -5 8 0\nalways_on = on\nstate = ") + state);
-        Step(0.2f);
-        EXPECT_EQ(rider.cell, m_van.cell) << state;
-        rider.brain.ForceState(AI_STATE_ID::CUTSCENE, nullptr);
-        Step(1);
-        const VEC3 way = rider.GetPosition() - m_van.GetPosition();
-        EXPECT_GT(std::hypot(way.x, way.y), 1) << state;
-        EXPECT_NEAR(rider.GetPosition().z, rider.GetHipHeight(), 0.05f) << state;
-        EXPECT_FALSE(rider.movement.isAttached) << state;
-        RemovePeople();
-    }
+    const auto expectBeside = [&](const NPC& rider, const std::string& what) {
+        const VEC3 way = rider.GetPosition() - m_van.GetPlace();
+        EXPECT_GT(std::hypot(way.x, way.y), 1) << what;
+        EXPECT_LT(std::hypot(way.x, way.y), 3) << what;
+        EXPECT_NEAR(rider.GetPosition().z, rider.GetHipHeight(), 0.05f) << what;
+        EXPECT_FALSE(rider.movement.isAttached) << what;
+    };
+    for (const std::string state : {"state_attach van", "state_driver van nospline"})
+        for (const bool isHidden : {false, true}) {
+            NPC& rider = Make("rider", "pos = -5 8 0\nalways_on = on\nstate = " + state);
+            Step(0.2f);
+            EXPECT_EQ(rider.cell, m_van.cell) << state;
+            m_van.SetHidden(isHidden);
+            Step(0.1f);
+            EXPECT_EQ(rider.IsActive(), !isHidden) << state;
+            rider.brain.ForceState(AI_STATE_ID::CUTSCENE, nullptr);
+            Step(1);
+            expectBeside(rider, state);
+            m_van.SetHidden(false);
+            RemovePeople();
+        }
+    const NPC& driver = Make("driver", "pos = -5 8 0\nalways_on = on\nstate = state_driver van nospline exit");
+    Step(0.1f);
+    m_van.SetSplineByName("lane"_name, CAR_END::HIDE_IT);
+    ASSERT_TRUE(StepUntil(5, [&] { return m_van.HasArrived(); }));
+    Step(3);
+    expectBeside(driver, "at the end of its way, where it vanishes");
 }
 
 TEST_F(CarTest, WhoStaysInsideVanishesWithIt)

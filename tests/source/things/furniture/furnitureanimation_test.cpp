@@ -85,6 +85,17 @@ TEST_F(FurnitureAnimationTest, PiecesFollowAndStopAndGoOn)
     EXPECT_NEAR(GetX("sledge"), 2, 0.01f);
 }
 
+/// An elevator would leave in the air what went to sleep on it.
+TEST_F(FurnitureAnimationTest, WakesWhatStandsOnAPiece)
+{
+    Open("enable = on\n");
+    FURNITURE& sledge = *FURNITURE::Find("sledge"_name);
+    FURNITURE& load = *FURNITURE::CreateInstance(sledge.cell, {.name = "load", .model = "crate", .position = {1, 1, 0.6f}});
+    ASSERT_FALSE(load.IsAwake());
+    Step(2);
+    EXPECT_TRUE(load.IsAwake());
+}
+
 TEST_F(FurnitureAnimationTest, LoopsRunTheirCommandsAtTheSeamToo)
 {
     Open("looped = on\nenable = on\nframe = 29.8 animate note frame 8");

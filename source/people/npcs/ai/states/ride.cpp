@@ -133,13 +133,14 @@ void AI_STATE_RIDE::Ride(CCar& car, bool exits)
     m_isOnLastWay = car.GetEnd() == CAR_END::DELETE_IT;
     if (!car.HasArrived()) {
         m_hasArrived = false;
-        m_npc.SetAway(false);
+        m_npc.SetAway(car.flags & FURNITURE_HIDDEN);
         if (m_place.drives)
             m_npc.PlaceInSeat(car, m_place.seat);
         Play(SEAT_ACTION::SIT);
     } else if (exits) {
         car.OpenSection(m_place.section, OPENING, 0);
         m_step = GETTING_OUT;
+        m_npc.SetAway(false);
         m_npc.PlaceInSeat(car, m_place.door);
         Play(SEAT_ACTION::GET_OUT);
     } else {

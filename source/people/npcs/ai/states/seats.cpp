@@ -14,7 +14,9 @@ VEC3 NPC::GetSeatPosition(const CCar& car, SEAT seat)
     constexpr VEC3 PLACES[] = {{-0.4f, 1, 0.5f}, {-0.4f, 1, 0.5f},  {0.4f, 1, 0.5f}, {0.4f, 1, 0.5f},
                                {0, 0, 0.8f},     {-1.25f, 1, 0.6f}, {1.25f, 1, 0.6f}};
     VEC3 position;
-    VQ_transformPoint(&car.GetMatrix(), &PLACES[static_cast<size_t>(seat)], &position);
+    MTX matrix = car.GetMatrix();
+    MTX_setPosition(&matrix, car.GetPlace());  // who gets out of a hidden one stands there, too
+    VQ_transformPoint(&matrix, &PLACES[static_cast<size_t>(seat)], &position);
     return position;
 }
 

@@ -172,7 +172,7 @@ TEST_F(FightTest, ADogHuntsThePlayer)
 {
     PLAYER& player = *MAIN_getPlayer();
     player.SetPosition({LANE, -6, 1}, 0);
-    const NPC& dog = Make("dog", "model = dog\ncritter = dog\naffiliation = enemy\nsight = 25 360\nnavnodes = course\n"
+    NPC& dog = Make("dog", "model = dog\ncritter = dog\naffiliation = enemy\nsight = 25 360\nnavnodes = course\n"
                                  "pos = -6 -19 0\nstate = state_attack");
     const auto getHealth = [&] { return player.health.GetHealth(); };
     const float whole = getHealth();
@@ -181,6 +181,10 @@ TEST_F(FightTest, ADogHuntsThePlayer)
     ASSERT_TRUE(StepUntil(3, [&] { return getHealth() < bitten; })) << dog.GetPosition().y << " " << player.GetPosition().y;
     EXPECT_FLOAT_EQ(getHealth(), bitten - (whole - bitten));
     EXPECT_NEAR(MAIN_getTimePlayed() - start, 0.67f, 0.1f) << "a clip later";
+    // While it bites it holds its place, but a script may put it elsewhere.
+    dog.MoveTo({10, 15, 1});
+    Step(0.5f);
+    EXPECT_NEAR(dog.GetPosition().y, 15, 1);
 
     RemovePeople();
     Make("alligator", "model = dog\ncritter = alligator\naffiliation = enemy\nsight = 25 360\npos = -6 -12 0\n"
