@@ -10,6 +10,10 @@ namespace {
 constexpr size_t MOST_INDICES = 3 * 1000;
 constexpr float WIDEST = 7;
 
+/// A draw takes as long as some hundred triangles, so less than that may lie farther apart: the floors of large places.
+constexpr size_t FEW_INDICES = 3 * 100;
+constexpr float WIDEST_OF_FEW = 16;
+
 size_t countIndices(const MODEL_OBJECT& object)
 {
     size_t count = 0;
@@ -37,7 +41,8 @@ void gather(std::span<MODEL_OBJECT> objects, std::vector<MODEL_OBJECT>& gathered
         indices += countIndices(object);
     }
     const AXIS axis = box.FindLongestSide();
-    if (objects.size() > 1 && (indices > MOST_INDICES || box.maximum.*axis - box.minimum.*axis > WIDEST)) {
+    const float widest = indices > FEW_INDICES ? WIDEST : WIDEST_OF_FEW;
+    if (objects.size() > 1 && (indices > MOST_INDICES || box.maximum.*axis - box.minimum.*axis > widest)) {
         const size_t half = objects.size() / 2;
         std::ranges::nth_element(objects, objects.begin() + half, {},
                                  [=](const MODEL_OBJECT& object) { return BUILD_getBox(object).GetCentre().*axis; });

@@ -115,6 +115,7 @@ NPC* NPC::CreateFromGenerator(const char* name, HASHNAME group, const NPC& patte
 
 NPC* NPC::CreatePlayerDouble(PLAYER& player)
 {
+    player.StepOut();  // they share a body, which then walks away
     return s_people->manager.CreateEntity<NPC>(player);
 }
 

@@ -133,8 +133,7 @@ void PLAYER::SetPosition(const VEC3& position, float heading)
 {
     if (!CELL::FindByPosition(position))  // a slip of whoever wrote the script, or typed it
         return DEBUG_printf("ERROR: Positioning player outside all cells!\n");
-    if (m_mode == PLAYER_MODE::COVER || m_mode == PLAYER_MODE::ATTACHED || m_mode == PLAYER_MODE::MOUNTED)
-        SetMode(PLAYER_MODE::STANDARD);
+    StepOut();
     if (heading != ANGLE_NO_HEADING)
         SetHeading(heading);
     Place(position);
@@ -191,6 +190,12 @@ void PLAYER::SetColliderFor(PLAYER_MODE mode)
     m_collider.isCollisionEnabled = mode != PLAYER_MODE::MOUNTED;
     m_collider.hasFixedOrientation = mode == PLAYER_MODE::COVER;
     m_collider.revertsOnContact = false;
+}
+
+void PLAYER::StepOut()
+{
+    if (m_mode == PLAYER_MODE::COVER || m_mode == PLAYER_MODE::ATTACHED || m_mode == PLAYER_MODE::MOUNTED)
+        SetMode(PLAYER_MODE::STANDARD);
 }
 
 /// What is pressed now counts only when it is pressed again.

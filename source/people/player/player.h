@@ -120,6 +120,7 @@ public:
     void ClearActionState();  ///< After a menu or a mounted gun.
     bool EnterCover();        ///< False: there is no wall for him.
     void LeaveCover();
+    void StepOut();  ///< Of his cover or vehicle, or from behind a mounted gun; elsewhere nothing.
     void AttachToVehicle(CCar& vehicle);  ///< He rides in it until the user lets him out, or it is gone.
 
     // ---- Scripts and cut scenes. Whoever moves him claims him first and releases him when it is done ----

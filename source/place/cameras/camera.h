@@ -63,6 +63,7 @@ public:
 
     void Shake(float amount, float seconds);       ///< Does nothing while one is going on.
     void LookFromTo(const VEC3& from, const VEC3& to);  ///< Two fixed points, from the next update on.
+    void Rewind() { source.splineParameter = destination.splineParameter = 0; }  ///< To its splines' starts.
     void FlyTo(const MTX& view) { m_view = view; }      ///< While it flies by itself.
     void FlyTo(const VEC3& place) { MTX_setPosition(&m_view, place); }
     static void SetFogAll(const CAMERA_FOG* fog);  ///< On all active cameras. Null: no fog.

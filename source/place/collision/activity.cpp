@@ -27,7 +27,7 @@ void CONSTRAINTS::ResetContactGroups()
 {
     m_groupCount = 0;
     for (const CELL& cell : CELL::GetAll())
-        if (cell.IsUpdated())
+        if (IsStepped(cell))
             visitObjects(cell, [](LOOSE_OBJECT& object) { object.m_group = LOOSE_OBJECT::NO_GROUP; });
 }
 

@@ -140,6 +140,7 @@ private:
 
     // ---- Who sleeps: activity.cpp ----
     static constexpr int32_t MAX_CONTACT_GROUPS = 256;
+    static bool IsStepped(const CELL& cell);
     void ResetContactGroups();
     void AddContactGroup(LOOSE_OBJECT& object);  ///< Of its own, if it has none.
     void RemoveContactGroup(int32_t id);

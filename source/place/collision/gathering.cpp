@@ -51,11 +51,23 @@ static bool isAnyJointAwake(const CELL& cell)
     return isAwake;
 }
 
+/// Also a room that nobody sees, while a grenade flies on there.
+bool CONSTRAINTS::IsStepped(const CELL& cell)
+{
+    if (cell.IsUpdated() || !(cell.flags & CELL_PRESENT))
+        return cell.IsUpdated();
+    for (ENTITY* entity = cell.contents.GetFirstBody(); entity; entity = entity->GetNextBody())
+        if (entity->flags & ENTITY_FLAG_GLOBAL && isLoose(static_cast<CELLENTITY&>(*entity)) &&
+            static_cast<LOOSE_OBJECT*>(entity)->IsAwake())
+            return true;
+    return false;
+}
+
 void CONSTRAINTS::Step(float seconds)
 {
     ResetContactGroups();
     for (CELL& cell : CELL::GetAll()) {
-        if (!cell.IsUpdated())
+        if (!IsStepped(cell))
             continue;
         SetSimOptions();
         m_cp_n = 0;
@@ -128,7 +140,8 @@ void CONSTRAINTS::GatherCell(CELL& cell)
     const size_t ownCount = ListObjects(cell);
     for (size_t i = 0; i < ownCount; ++i) {
         LOOSE_OBJECT& object = *m_objects[i].object;
-        if (!m_objects[i].isAwake || !collidesWith(object, object))
+        if (!m_objects[i].isAwake || !collidesWith(object, object) ||
+            (!cell.IsUpdated() && !(object.flags & ENTITY_FLAG_GLOBAL)))
             continue;
         const CELL* const own = cell.collision.GetMesh() ? &cell : nullptr;
         if (own)

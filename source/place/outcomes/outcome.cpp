@@ -107,7 +107,7 @@ void OUTCOME_LIST::Run()
 {
     // A trigger may fire itself, or two each other.
     if (s_scripts->runs == NESTED_RUNS)
-        return DEBUG_printf("OUTCOME: list %08x starts itself again and again\n", static_cast<uint32_t>(m_name));
+        return m_first ? m_first->Report("this list starts itself again and again") : void();
     ++s_scripts->runs;
     for (OUTCOME *command = m_first, *next = nullptr; command; command = next) {
         next = command->m_next;

@@ -124,6 +124,7 @@ bool UI_PIP::OpenViewport()
         m_viewport = m_ownViewport.get();
         m_viewport->SuspendCamera();
         m_viewport->SetCamera(camera);
+        camera->Rewind();
     }
     if (!m_track)
         Show(true);  // its end has hidden it

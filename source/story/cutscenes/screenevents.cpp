@@ -91,7 +91,7 @@ public:
     {
         CutSceneEventTimed::Reset();
         if (CAMERA* const camera = Find(m_camera))
-            camera->source.splineParameter = camera->destination.splineParameter = 0;
+            camera->Rewind();
     }
 
 private:

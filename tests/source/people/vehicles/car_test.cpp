@@ -292,7 +292,8 @@ TEST_F(CarTest, WhoRidesComesAlongOutOfSight)
 {
     m_van.MoveTo(m_van.cell, {-3, -24, 0.36f});
     const NPC &driver = Make("driver", "pos = -6 -24 0\nstate = state_driver van nospline"),
-              &gunner = Make("gunner", "pos = -6 -24 0\nstate = state_attach van");
+              &gunner = Make("gunner", "pos = -6 -24 0\nstate = state_attach van"),
+              &passenger = Make("passenger", "pos = -6 -24 0\nstate = state_passenger van exit");
     Step(0.2f);
     MAIN_getPlayer()->SetPosition({-5, 20, 1}, 180);
     Step(0.2f);
@@ -302,7 +303,7 @@ TEST_F(CarTest, WhoRidesComesAlongOutOfSight)
     Step(2);
     m_van.cell->flags |= CELL_PRESENT;
     EXPECT_GT(m_van.GetPosition().y, -20);
-    for (const NPC* const rider : {&driver, &gunner}) {
+    for (const NPC* const rider : {&driver, &gunner, &passenger}) {
         const VEC3 way = rider->GetPosition() - m_van.GetPosition();
         EXPECT_LT(VEC3_length(&way), 2) << rider->GetName();
     }
@@ -351,6 +352,17 @@ TEST_F(CarTest, WhoIsCalledOutStandsBesideIt)
     ASSERT_TRUE(StepUntil(5, [&] { return m_van.HasArrived(); }));
     Step(3);
     expectBeside(driver, "at the end of its way, where it vanishes");
+}
+
+TEST_F(CarTest, NobodyIsCalledOutIntoAWall)
+{
+    m_van.MoveTo(m_van.cell, {-7, -20, 0.36f});
+    NPC& driver = Make("driver", "pos = -5 8 0\nalways_on = on\nstate = state_driver van nospline");
+    Step(0.2f);
+    driver.brain.ForceState(AI_STATE_ID::CUTSCENE, nullptr);
+    Step(1);
+    EXPECT_GT(driver.GetPosition().x, -6);
+    EXPECT_NEAR(driver.GetPosition().z, driver.GetHipHeight(), 0.05f);
 }
 
 TEST_F(CarTest, WhoStaysInsideVanishesWithIt)

@@ -76,11 +76,14 @@ TEST_F(PipTest, AWindowIsClearFromTheFirstPictureOn)
                                "[object 1 KEYFRAME 1]\nframenum = 0\n[object 1 KEYFRAME 2]\nframenum = 30\n";
     const UI_LAYFILE* const layout = UIManager::PlayPIP(UIManager::LoadPIP(writeFile("clear.slf", TWEENED)));
     const UI_OBJECT& window = *layout->GetObjects().front();
+    auto* const gate = static_cast<CAMERA*>(CAMERAS::GetManager().FindEntity("gate"));
+    gate->source.splineParameter = 1;  // another one has shown its whole way
     for (int frame = 0; frame < 4; ++frame) {
         UIManager::Update(1.0f / 60);
         EXPECT_EQ(window.GetColour(), 0u) << frame;
         EXPECT_EQ(window.zoom, 1) << frame;
     }
+    EXPECT_EQ(gate->source.splineParameter, 0);
 }
 
 /// Both show the same camera.

@@ -58,7 +58,7 @@ TEST_F(MissileTest, GoesOffUnseen)
     MAIN_getPlayer()->SetPosition({-6, -4, 1}, 0);
     Step(1);
     ASSERT_FALSE(grenade.cell->IsUpdated());
-    EXPECT_LT(grenade.GetPosition().z, 0.2f);
+    EXPECT_NEAR(grenade.GetPosition().z, 0, 0.2f) << "it lies on the floor";
     Step(6);
     EXPECT_FALSE(HasEntity("grenade"));
 }

@@ -63,7 +63,7 @@ void AI_STATE_ATTACH::Exit()
 {
     const CCar* const car = m_vehicle ? CCar::Find(m_vehicle) : nullptr;
     if (car && !m_npc.IsDead())
-        m_npc.PlaceInSeat(*car, SEAT::BESIDE_PASSENGER);
+        m_npc.PlaceBeside(*car, SEAT::BESIDE_PASSENGER);
     if (m_vehicle)
         GetOff();
 }

@@ -79,7 +79,7 @@ void AI_STATE_RIDE::Exit()
         return;
     m_npc.SetAway(false);
     if (const CCar* const car = CCar::Find(m_vehicle); car && !m_npc.IsDead())
-        m_npc.PlaceInSeat(*car, m_place.beside);
+        m_npc.PlaceBeside(*car, m_place.beside);
     m_npc.LeaveSeat();
     SetInside(false);
 }
@@ -127,15 +127,13 @@ void AI_STATE_RIDE::WalkToDoor(CCar& car)
     Play(SEAT_ACTION::GET_IN);
 }
 
-/// A passenger stays where he sat down: his script shows him when the vehicle has stopped.
 void AI_STATE_RIDE::Ride(CCar& car, bool exits)
 {
     m_isOnLastWay = car.GetEnd() == CAR_END::DELETE_IT;
     if (!car.HasArrived()) {
         m_hasArrived = false;
         m_npc.SetAway(car.flags & FURNITURE_HIDDEN);
-        if (m_place.drives)
-            m_npc.PlaceInSeat(car, m_place.seat);
+        m_npc.PlaceInSeat(car, m_place.seat);
         Play(SEAT_ACTION::SIT);
     } else if (exits) {
         car.OpenSection(m_place.section, OPENING, 0);

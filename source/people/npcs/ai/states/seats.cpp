@@ -3,6 +3,7 @@
 #include "animation/anim.h"
 #include "animation/clips.h"
 #include "base/maths/angles.h"
+#include "collision/segmentcollider.h"
 #include "npcs/npc.h"
 #include "render/drawing/drawing.h"
 #include "vehicles/car.h"
@@ -43,6 +44,18 @@ void NPC::PlaceInSeat(const CCar& car, SEAT seat)
         SetCell(car.cell);
     if (car.flags & ENTITY_FLAG_GLOBAL)  // or it would drive on without him once nobody sees it
         LEVEL::AddGlobalEntity(this);
+}
+
+void NPC::PlaceBeside(const CCar& car, SEAT side)
+{
+    constexpr float ROOM = 1.4f;  // he is wider than a point
+    const SEAT other = side == SEAT::BESIDE_DRIVER ? SEAT::BESIDE_PASSENGER : SEAT::BESIDE_DRIVER;
+    const VEC3 inside = (GetSeatPosition(car, side) + GetSeatPosition(car, other)) * 0.5f;
+    const auto isFree = [&](SEAT place) {
+        const VEC3 way = GetSeatPosition(car, place) - inside;
+        return !COLLIS_isWallBetween(inside, inside + way * ROOM, car.cell, SEEN_BY_ALL);
+    };
+    PlaceInSeat(car, isFree(side) ? side : isFree(other) ? other : SEAT::BACK);
 }
 
 void NPC::LeaveSeat()
