@@ -40,6 +40,7 @@ private:
 
     SOLVER_BODY& Enter(CRigidBody* body);
     bool List(FAMILY family, CConstraint& constraint, SOLVER_BODY& a, SOLVER_BODY& b);
+    void ResolveOthers(int budget);
     void Resolve(int worst);
     void Move(SOLVER_BODY& a, SOLVER_BODY& b, const CHANGES& changes);
     void MoveBody(SOLVER_BODY& body, const MOTION& change);
@@ -51,6 +52,7 @@ private:
     CONTACT_SOLVER m_contacts;
     int m_contactBlocks = 0, m_jointCount = 0, m_bodyCount = 0;
     JOINT m_joints[MAX_JOINTS];
+    uint8_t m_turns[4 * MAX_CONTACTS];  ///< Of each violation, in ResolveOthers.
     SOLVER_BODY m_bodies[1 + 2 * (MAX_CONTACTS + MAX_JOINTS)];  ///< The first is the fixed world.
 };
 
@@ -169,8 +171,29 @@ bool STEP::Iterate(int budget)
             break;
         isFarApart |= float(i) == late && error > 0 && m_violations.At(worst) >= 5 * error;
         Resolve(worst);
+        if (i == budget && m_jointCount == 0)  // limbs would jump
+            ResolveOthers(budget);
     }
     return isFarApart;
+}
+
+/// What is squeezed between things that nobody can move has taken all turns. The others get theirs, or they would fall
+/// through the floor.
+void STEP::ResolveOthers(int budget)
+{
+    const int most = int(m_options.iterations_coefficient);
+    std::fill_n(m_turns, 4 * m_contactBlocks, uint8_t{0});
+    for (; budget > 0; budget--) {
+        const int worst = m_violations.FindWorst();
+        if (worst < 0)
+            break;
+        if (m_turns[worst] == most) {
+            m_violations.Forget(worst);
+        } else {
+            m_turns[worst]++;
+            Resolve(worst);
+        }
+    }
 }
 
 void STEP::Resolve(int worst)

@@ -16,6 +16,11 @@ public:
         m_hasChanged[unsigned(element) / GROUP] = true;
     }
     const FLOAT4& operator[](int element) const { return m_elements[element]; }
+    void Forget(int place)  ///< Until it is set again.
+    {
+        reinterpret_cast<float*>(m_elements)[place] = 0;
+        m_hasChanged[unsigned(place) / 4 / GROUP] = true;
+    }
     float At(int place) const { return reinterpret_cast<const float*>(m_elements)[place]; }
 
     /// The place of the first of the largest, 4 to an element. -1 when all are small.

@@ -8,8 +8,11 @@
 #include "velomat/joint.h"
 #include "velomat/pairsolve.h"
 #include "velomat/universal.h"
+#include <algorithm>
 #include <array>
 #include <cmath>
+#include <iterator>
+#include <vector>
 
 namespace {
 
@@ -191,6 +194,23 @@ TEST(Contacts, BeyondTheListOfABodyDoNotThrowIt)
     const std::vector<CContact> contacts(85, MakeContact(&body, nullptr, {0, 0, 0}, 0.02f));
     ConstraintHandler::Solve(contacts, {}, {}, {}, s_options);
     EXPECT_NEAR(body.linearVelocity.z, 0, 0.06f);
+}
+
+TEST(Contacts, OfWhatIsSqueezedLeaveTurnsToOthers)
+{
+    constexpr float DEPTH = 0.2f;
+    CRigidBody squeezed = MakeBody({0, 0, 0.25f}), free = MakeBody({5, 0, 0.25f});
+    free.SetLinearVelocity({0, 0, -0.5f});
+    std::vector<CContact> contacts;
+    for (CContact& contact : RestOn(squeezed, nullptr))
+        for (const float up : {1.0f, -1.0f}) {
+            contact.depth = DEPTH;
+            contact.normal = {0, 0, up};
+            contacts.push_back(contact);
+        }
+    std::ranges::copy(RestOn(free, nullptr), std::back_inserter(contacts));
+    ConstraintHandler::Solve(contacts, {}, {}, {}, s_options);
+    EXPECT_GT(free.linearVelocity.z, -0.01f) << "the floor stops it";
 }
 
 TEST(Contacts, WithoutMassNormalOrBodiesDoNoHarm)
