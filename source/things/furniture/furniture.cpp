@@ -372,6 +372,8 @@ void FURNITURE::Update(float seconds)
         if (IsAwake())
             FollowBody();
     } else if (m_motion && m_motion->Update(seconds, &place)) {
+        if (!IsDynamicObject())  // one that can fall would wake with them, and stop
+            WakeTouching();
         SetMatrix(place);
         UpdateCollision();
     }
