@@ -357,7 +357,7 @@ void FURNITURE::Update(float seconds)
     m_hasChangedFrame = false;
     if (mover && !mover->Update(*this, seconds))
         mover.reset();
-    if (m_door)
+    if (m_door && !(flags & FURNITURE_HIDDEN))
         UpdateDoor(seconds);
     if (m_move)
         Follow(seconds);

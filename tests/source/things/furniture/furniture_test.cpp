@@ -353,6 +353,12 @@ TEST_F(FurnitureTest, LeavesOfADoorOpenEitherWay)
             EXPECT_TRUE(portal.flags & PORTAL_FULLY_OPEN);
             leaf.SetDoorAngle(0);
         }
+    leaf.SetHidden(true);
+    leaf.CloseDoor();
+    Step(3);
+    EXPECT_TRUE(portal.flags & PORTAL_OPEN) << "one sees the next room";
+    leaf.SetHidden(false);
+    EXPECT_FALSE(portal.flags & PORTAL_OPEN);
 }
 
 TEST_F(FurnitureTest, HangsFromItsHook)
