@@ -59,6 +59,8 @@ void NPC::SetupModel(const VEC3& place, float heading)
     m_spine->Attach(*m_anim);
 
     SetupCollider();
+    if (critter == CRITTER::DOG)
+        collider.capsule.length = 0.1f;  // it is low: with a man's, a kerb would stop it
     if (critter == CRITTER::ALLIGATOR) {
         collider.shapeOffset = {0, 0.5f, 0.2f};
         collider.capsule.length = 1.5f;

@@ -332,7 +332,8 @@ void CCar::UpdateEngineSound()
     constexpr size_t MOVING = 2, WATCHED = 3;
     constexpr float LASTING_SECONDS = 0.225f;
     const bool isWatched = UIManager::IsPIPActive() && FindTarget();
-    const AUDIO_PARAMS* const sound = m_speed != 0 ? &m_sounds[isWatched ? WATCHED : MOVING] : nullptr;
+    const bool isHeard = m_speed != 0 && !(flags & FURNITURE_HIDDEN);  // far sounds never fall silent
+    const AUDIO_PARAMS* const sound = isHeard ? &m_sounds[isWatched ? WATCHED : MOVING] : nullptr;
     if (sound != m_engine)
         AUDIO_stopRepeatEffect(m_engineEffect, false);
     m_engine = sound;

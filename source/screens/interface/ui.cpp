@@ -168,12 +168,17 @@ UI_LAYFILE* UI::FindLayfile(HASHNAME layoutName) const
 
 // ---- What is shown --------------------------------------------------------------------------------------------------
 
+static void leaveObjects(const UI_LAYFILE* layout)
+{
+    for (uint32_t i = 0; layout && i < layout->GetObjects().size(); ++i)
+        layout->GetObjects()[i]->Leave();
+}
+
 UI_LAYFILE* UI::SetScreen(UI_LAYFILE* layout)
 {
     if (layout == m_current)
         return nullptr;
-    for (uint32_t i = 0; m_current && i < m_current->GetObjects().size(); ++i)
-        m_current->GetObjects()[i]->Leave();
+    leaveObjects(m_current);
     tell(m_current, UI_EVENT_LEAVE);
     m_current = layout;
     m_screen = layout ? static_cast<UI_SCREEN_INDEX>(findKind(layout->name, &UI_LAYOUT_KIND::layout)) : UI_SCREEN_NONE;
@@ -234,9 +239,12 @@ void UI::Update(float seconds)
     m_current->Tick(m_current->flags & UI_LAYFILE_PAUSED ? 0 : seconds);
     if (!m_current)  // its controller went away from it
         return;
-    const bool wasFinished = m_current->flags & UI_LAYFILE_FINISHED;
-    if (!(m_current->flags & UI_LAYFILE_FROZEN))
-        m_current->UpdateObjects();
-    if (wasFinished)
+    UI_LAYFILE* const shown = m_current;
+    const bool wasFinished = shown->flags & UI_LAYFILE_FINISHED;
+    if (!(shown->flags & UI_LAYFILE_FROZEN))
+        shown->UpdateObjects();
+    if (m_current != shown)  // a command of its own took it away, and its objects may have opened something since
+        leaveObjects(shown);
+    else if (wasFinished)
         SetScreen(nullptr);
 }

@@ -282,6 +282,8 @@ public:
     explicit OUTCOME_AUDIO_PAUSE(const OUTCOME_LINE& line)
         : m_isComplete(line.Has(2)), m_ambient(line.IsOn(1)), m_music(line.IsOn(2))
     {
+        if (!m_isComplete)
+            line.Report("it needs two values, so it does nothing");
     }
     void Execute() override
     {

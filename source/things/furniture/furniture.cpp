@@ -357,7 +357,7 @@ void FURNITURE::Update(float seconds)
     m_hasChangedFrame = false;
     if (mover && !mover->Update(*this, seconds))
         mover.reset();
-    if (m_door)
+    if (m_door && !(flags & FURNITURE_HIDDEN))
         UpdateDoor(seconds);
     if (m_move)
         Follow(seconds);
@@ -372,6 +372,8 @@ void FURNITURE::Update(float seconds)
         if (IsAwake())
             FollowBody();
     } else if (m_motion && m_motion->Update(seconds, &place)) {
+        if (!IsDynamicObject())  // one that can fall would wake with them, and stop
+            WakeTouching();
         SetMatrix(place);
         UpdateCollision();
     }

@@ -170,6 +170,7 @@ private:
     // ---- furniture_doors.cpp ----
     void SetDoorPosition(float seconds);
     void UpdateDoor(float seconds);
+    void ShowWayThrough();
 
     FURNITURE_MODEL* m_furnitureModel;
     GAMECONTEXT_MODEL m_renderModel, m_oldRenderModel;  ///< The old one is still in the frame that is being drawn.

@@ -77,6 +77,16 @@ void FURNITURE::SetDoorAngle(float degrees)
         portalFlags |= PORTAL_FULLY_OPEN;
 }
 
+/// Where a leaf is hidden, one sees the next room.
+void FURNITURE::ShowWayThrough()
+{
+    uint32_t& portalFlags = m_door->portal->flags;
+    if (flags & FURNITURE_HIDDEN)
+        portalFlags |= PORTAL_OPEN | PORTAL_FULLY_OPEN;
+    else if (m_door->position == 0)
+        portalFlags &= ~(PORTAL_OPEN | PORTAL_FULLY_OPEN);
+}
+
 void FURNITURE::UpdateDoor(float seconds)
 {
     FURNITURE_DOOR& door = *m_door;

@@ -160,6 +160,8 @@ void FURNITURE::SetHidden(bool hidden)
     SetMatrix(matrix);
     UpdateCollision();
     Deactivate();
+    if (m_door)
+        ShowWayThrough();
 }
 
 // ---- Its body -------------------------------------------------------------------------------------------------------

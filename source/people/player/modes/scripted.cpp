@@ -110,6 +110,7 @@ void PLAYER::StartScript(PLAYER_SCRIPT::ACTION action, const VEC3& target)
 {
     if (!IsScriptDone())
         return;
+    m_idle.Interrupt();  // so that the view goes with him
     const VEC3 way = GetPosition() - target;
     const float heading = ANGLE_headingFromVector(way.x, way.y);
     m_script = {.number = m_script.number + 1, .action = action, .target = target, .heading = heading == ANGLE_NO_HEADING ? GetHeading() : heading};

@@ -104,6 +104,16 @@ TEST_F(LifeTest, ALoadedGameGivesBackWhatHeHad)
     FE_SaveGame::StartNewGame();
 }
 
+TEST_F(LifeTest, TheViewGoesWithHimWhenAScriptMovesHim)
+{
+    PLAYER& player = GetPlayer();
+    EXPECT_TRUE(StepUntil(5, [&] { return player.IsAnchorHeld(); })) << "he stands";
+    PLAYER_CLAIM claim;
+    claim.Claim();
+    player.ScriptWalkTo(player.GetPosition() + VEC3{0, 2.5f, 0});
+    EXPECT_FALSE(player.IsAnchorHeld());
+}
+
 /// Whatever moves him, and whatever he does: at last he is free again.
 TEST_F(LifeTest, ScriptsGiveHimBack)
 {

@@ -224,8 +224,19 @@ TEST_F(CarTest, HelicopterNeverTurnsAtOnce)
 
 TEST_F(CarTest, HelicopterFliesOnWhileItIsHidden)
 {
+    const auto isHeard = [] {
+        constexpr int FADE_TICKS = 60;
+        Step(0.1f);
+        for (int i = 0; i < FADE_TICKS; ++i)
+            DoTick();
+        return std::ranges::any_of(sound_state.channels, [](const SOUND_CHANNEL& channel) {
+            return channel.cue && std::string_view(channel.bank->name) == "VEHICLE";
+        });
+    };
     m_helicopter.SetSplineByName("air"_name, CAR_END::STOP);
+    EXPECT_TRUE(isHeard());
     m_helicopter.SetHidden(true);
+    EXPECT_FALSE(isHeard());
     EXPECT_TRUE(StepUntil(20, [&] { return m_helicopter.HasArrived(); }));
     m_helicopter.SetHidden(false);
     EXPECT_GT(m_helicopter.GetPosition().x, 19);

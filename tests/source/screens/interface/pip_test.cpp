@@ -68,6 +68,19 @@ TEST_F(PipTest, OpensAWindowRunsItsCommandsAndCloses)
     EXPECT_FALSE(MAIN_isPauseLocked());
 }
 
+TEST_F(PipTest, ItsOwnCommandMayTakeItAway)
+{
+    constexpr std::string_view COMMAND = "portal gate unlock";
+    std::string text = LAYOUT;
+    text.replace(text.rfind(COMMAND), COMMAND.size(), "pip clear");
+    ASSERT_TRUE(UIManager::PlayPIP(UIManager::LoadPIP(writeFile("brief.slf", text))));
+    Run(0.3f);
+    ASSERT_TRUE(FindWindow());
+    Run(0.5f);
+    EXPECT_FALSE(UIManager::IsPIPActive());
+    EXPECT_FALSE(FindWindow());
+}
+
 /// Neither white nor magnified.
 TEST_F(PipTest, AWindowIsClearFromTheFirstPictureOn)
 {

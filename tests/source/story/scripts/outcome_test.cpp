@@ -94,6 +94,7 @@ TEST_F(OutcomeTest, LinesAreTakenOrRefused)
         {"corpse clean", "", "means nothing here"},
         {"game pausedisabled on", "", "means nothing here"},
         {"pip nosuch", "", "no such picture in picture"},
+        {"audiopause off", "", "needs two values"},
         {"sing", "", "AI:WARNING: Unknown outcome ignored 'sing'.\n"},
     };
     for (const auto& [line, assertion, complaint] : cases) {
@@ -114,7 +115,7 @@ TEST_F(OutcomeTest, WhatIsNotThereIsTold)
     for (const char* const line :
          {"portal gaet open", "trigger nosuch on", "timer nosuch on", "objective nosuch on", "monstergen nosuch on",
           "soundentity nosuch on", "projector nosuch on", "warbubble nosuch active on", "car nosuch route",
-          "furniture nosuch delete", "npc nobody spawn", "npcgroup nobody spawn", "fog hase distance 1 2", "fog cellar cells hlal", "fog cellar screenfog msit", "player lookat npc nobody",
+          "furniture nosuch delete", "npc nobody spawn", "npcgroup nobody spawn", "fog hase distance 1 2", "fog cellar cells hlal", "fog cellar screenfog msit", "player lookat npc nobody", "npc guard navnodes nosuch",
           "audioswap front nowhere", "section 77", "sound GLOBAL_EFFECTS CLICK nosuch"}) {
         clearLog();
         OUTCOME_LIST* const list = Add(line, {line});

@@ -353,6 +353,12 @@ TEST_F(FurnitureTest, LeavesOfADoorOpenEitherWay)
             EXPECT_TRUE(portal.flags & PORTAL_FULLY_OPEN);
             leaf.SetDoorAngle(0);
         }
+    leaf.SetHidden(true);
+    leaf.CloseDoor();
+    Step(3);
+    EXPECT_TRUE(portal.flags & PORTAL_OPEN) << "one sees the next room";
+    leaf.SetHidden(false);
+    EXPECT_FALSE(portal.flags & PORTAL_OPEN);
 }
 
 TEST_F(FurnitureTest, HangsFromItsHook)
@@ -373,6 +379,20 @@ TEST_F(FurnitureTest, HangsFromItsHook)
     EXPECT_GT(farthest, 0.1f) << "it swings";
     lamp.Destroy();
     EXPECT_EQ(yard.jointedSystem->joints.size(), others);
+}
+
+TEST_F(FurnitureTest, WhatStandsOnAPieceThatTheLevelMovesGoesAlong)
+{
+    FURNITURE::Find("press"_name)->Destroy();  // up and down by 0.3 m
+    const FURNITURE& press = Put("press", "green_chest", {0, 3, 1});
+    const FURNITURE& load = Put("load", "crate", {0, 3, press.GetBoundingSphere().centre.z * 2 - 1});
+    float lowest = 9, highest = 0;
+    for (int i = 0; i < 300; ++i, StepFrame()) {
+        const float height = load.GetPosition().z - press.GetPosition().z;
+        lowest = std::min(lowest, height);
+        highest = std::max(highest, height);
+    }
+    EXPECT_LT(highest - lowest, 0.1f);
 }
 
 TEST_F(FurnitureTest, FliesAsItsLevelSays)

@@ -186,6 +186,10 @@ TEST_F(FightTest, ADogHuntsThePlayer)
     Step(0.5f);
     EXPECT_NEAR(dog.GetPosition().y, 15, 1);
 
+    player.SetPosition({10, -15, 1.15f}, 0);
+    dog.MoveTo({10, -8, 0.54f});
+    EXPECT_TRUE(StepUntil(10, [&] { return dog.GetPosition().y < -12; })) << "a kerb stops it at " << dog.GetPosition().y;
+
     RemovePeople();
     Make("alligator", "model = dog\ncritter = alligator\naffiliation = enemy\nsight = 25 360\npos = -6 -12 0\n"
                       "state = state_attack");
