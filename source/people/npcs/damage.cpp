@@ -353,7 +353,6 @@ void NPC::DropWeapon()
         m_arsenal.Holster(Arsenal::LEFT);
         m_arsenal.Holster(Arsenal::RIGHT);
     } else if (FURNITURE* const weapon = m_arsenal.TakeHandModel(Arsenal::RIGHT)) {
-        weapon->AttachToMount(0, ANIM_BONE_SKEL_RIGHT_HAND);  // a script may just have moved him
         weapon->Discard(FALL, {RAND_getFloat(-5, 15), RAND_getFloat(-10, 10), RAND_getFloat(-5, 15)});
         weapon->quantity = droppedRounds;
     }
