@@ -149,6 +149,8 @@ TEST_F(CarTest, SectionsOpenAndClose)
     m_van.OperateSectionByName("front_left_wheel"_name, true);
     m_van.OperateSectionByName("front_left_dor"_name, true);
     EXPECT_THAT(log(), testing::HasSubstr("'van' has nothing of that name"));
+    m_helicopter.OperateSectionByName("bonnet"_name, true);  // its model has none
+    EXPECT_THAT(log(), testing::HasSubstr("the model of 'helicopter' has no part of that name"));
 }
 
 TEST_F(CarTest, AShotThroughAnOpenDoorHitsWhoSitsThere)
