@@ -189,9 +189,22 @@ void LOOSE_OBJECT::WakeTouching()
                 other.Activate();
         }
     };
-    wakeIn(cell);
-    if (portal)
-        wakeIn(portal->GetOther(cell));
+    const auto wake = [&] {
+        wakeIn(cell);
+        if (portal)
+            wakeIn(portal->GetOther(cell));
+    };
+    const auto raise = [&](float height) {
+        for (const SHAPE& shape : shapes)
+            shape.primitive->position.z += height;
+        if (bounds.primitive)
+            bounds.primitive->position.z += height;
+    };
+    constexpr float GAP = 0.03f;  // levels put things on each other with a little air between them
+    wake();
+    raise(GAP);
+    wake();
+    raise(-GAP);
 }
 
 void LOOSE_OBJECT::TakeAway()

@@ -149,6 +149,8 @@ TEST_F(CarTest, SectionsOpenAndClose)
     m_van.OperateSectionByName("front_left_wheel"_name, true);
     m_van.OperateSectionByName("front_left_dor"_name, true);
     EXPECT_THAT(log(), testing::HasSubstr("'van' has nothing of that name"));
+    m_helicopter.OperateSectionByName("bonnet"_name, true);  // its model has none
+    EXPECT_THAT(log(), testing::HasSubstr("the model of 'helicopter' has no part of that name"));
 }
 
 TEST_F(CarTest, AShotThroughAnOpenDoorHitsWhoSitsThere)
@@ -399,9 +401,12 @@ TEST_F(CarTest, WhoStaysInsideVanishesWithIt)
 
 TEST_F(CarTest, WhoRidesFallsOutWhenItIsGone)
 {
-    const NPC& gunner = Make("gunner", "pos = 11 -14 0\nalways_on = on\nstate = state_attach helicopter");
+    const NPC &gunner = Make("gunner", "pos = 11 -14 0\nalways_on = on\nstate = state_attach helicopter"),
+              &driver = Make("driver", "pos = -5 8 0\nalways_on = on\nstate = state_driver van nospline");
     Step(0.5f);
     EXPECT_GT(gunner.GetPosition().z, 7);
     m_helicopter.flags |= ENTITY_FLAG_DELETE;
+    m_van.TakeAway();
     EXPECT_TRUE(StepUntil(4, [&] { return gunner.GetPosition().z < 2.5f; }));
+    EXPECT_TRUE(StepUntil(4, [&] { return driver.IsPlaying(NPC_ACTION::STAND); }));
 }

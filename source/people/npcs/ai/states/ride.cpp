@@ -173,6 +173,7 @@ void AI_STATE_RIDE::Update(float, const AI_STATE_CONFIG& config)
         if (car)
             car->CloseSection(m_place.section, CLOSING);
         m_npc.LeaveSeat();
+        m_npc.Play(NPC_ACTION::STAND);
         SetInside(false);
         m_step = OUTSIDE;
     } else if (m_step == WALKING) {
