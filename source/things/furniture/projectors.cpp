@@ -211,6 +211,8 @@ void runCommand(INIFILE_LINE_DATA* line)
         PROJECTOR_setFade(projector, readNumber(*line, 1, 0), 0, readNumber(*line, 3, 0), readNumber(*line, 4, 1));
     else if (STRING_isSame(word, "transform"))
         s_projectors->list[projector].ReadMotion(*line, 1);
+    else
+        line->ReportUnknown();
 }
 
 }  // namespace
