@@ -328,6 +328,18 @@ TEST_F(NpcTest, ACopyOfAGunnerKeepsHisGun)
     EXPECT_EQ(NPC::CreateFromGenerator("copy", {}, pattern)->weaponry.kind, WEAPON_CLASS::SHOTGUN);
 }
 
+TEST_F(NpcTest, WhoIsMovedAndKilledLosesHisGunThere)
+{
+    NPC& guard = Make("guard", std::string(PLACE) + "weapon = mossberg");
+    StepFrame();
+    const FURNITURE* const gun = guard.GetArsenal().GetHandModel(Arsenal::RIGHT);
+    ASSERT_TRUE(gun);
+    guard.MoveTo({3, 8, 1});
+    guard.TakeDamage(1000);
+    const VEC3 way = gun->GetPosition() - VEC3{3, 8, 1};
+    EXPECT_LT(VEC3_length(&way), 1.5f);
+}
+
 TEST_F(NpcTest, OnlyWhoIsThereIsInTheWay)
 {
     NPC &walker = Make("walker", PLACE), &other = Make("other", "pos = -4 5.2 0");
