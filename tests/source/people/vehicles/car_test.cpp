@@ -395,6 +395,18 @@ TEST_F(CarTest, NobodyIsCalledOutIntoAWall)
     EXPECT_NEAR(driver.GetPosition().z, driver.GetHipHeight(), 0.05f);
 }
 
+TEST_F(CarTest, NobodyGetsOutIntoAWall)
+{
+    AddEntities("[waypoint wall1]\ngroup = wall\norder = 1\npos = -7 -22 0\n"
+                "[waypoint wall2]\ngroup = wall\norder = 2\npos = -7 -14 0\n");
+    const NPC& driver = Make("driver", "pos = -5 8 0\nalways_on = on\nstate = state_driver van wall exit");
+    ASSERT_TRUE(StepUntil(5, [&] { return m_van.HasArrived(); }));
+    Step(3);
+    EXPECT_GT(driver.GetPosition().x, -6);
+    EXPECT_NEAR(driver.GetPosition().z, driver.GetHipHeight(), 0.05f);
+    EXPECT_FALSE(driver.movement.isAttached);
+}
+
 TEST_F(CarTest, WhoStaysInsideVanishesWithIt)
 {
     const NPC &driver = Make("driver", "pos = -5 8 0\nalways_on = on\nstate = state_driver van nospline"),

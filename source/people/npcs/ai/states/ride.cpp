@@ -135,6 +135,10 @@ void AI_STATE_RIDE::Ride(CCar& car, bool exits)
         m_npc.SetAway(car.flags & FURNITURE_HIDDEN);
         m_npc.PlaceInSeat(car, m_place.seat);
         Play(SEAT_ACTION::SIT);
+    } else if (exits && !NPC::HasRoomBeside(car, m_place.beside)) {
+        Exit();  // his clip would carry him into the wall
+        m_npc.Play(NPC_ACTION::STAND);
+        m_step = OUTSIDE;
     } else if (exits) {
         car.OpenSection(m_place.section, OPENING, 0);
         m_step = GETTING_OUT;
