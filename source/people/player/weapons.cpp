@@ -64,11 +64,9 @@ void PLAYER::DrawWeapon()
 void PLAYER::DropFromHand(Arsenal::HAND hand, int32_t rounds)
 {
     constexpr VEC3 SPIN = {2, 3, 1};
-    constexpr int32_t BONES[] = {ANIM_BONE_SKEL_LEFT_HAND, ANIM_BONE_SKEL_RIGHT_HAND};
     TakeInHand(hand);
     if (FURNITURE* model = m_arsenal->TakeHandModel(hand)) {
         model->quantity = rounds;
-        model->AttachToMount(0, BONES[hand]);
         model->Drop({}, SPIN);
     }
 }
