@@ -158,6 +158,7 @@ TEST_F(NpcTest, SlipsAreToldAndNoMore)
         {"deathanim = misspelt", "there is no such clip", true},
         {"state = state_attack preanim misspelt", "there is no clip misspelt", true},
         {"state = state_lost", "there is no such state", true},
+        {"affiliation = plaeyr", "there is no such side", true},
         {"state = state_patrol lost", "'slip', state_patrol: there is no such route", true},
         {"state = state_attack lost", "'slip', state_attack: there is no such set of nodes", true},
         {"state = state_driver lost nospline", "'slip', state_driver: there is no such vehicle", true},
