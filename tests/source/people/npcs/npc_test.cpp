@@ -132,6 +132,20 @@ TEST_F(NpcTest, HisHelmetIsThereWithHimAndFallsWithHim)
 }
 
 /// Who holds his place, or walks his round, would else be drawn back there as one of the other room, and fall.
+TEST_F(NpcTest, TheFireOnHimIsThereWithHim)
+{
+    const auto& effects = ENTITY_MANAGER::FindManager("PARTICLESYS"_name)->GetEntities();
+    NPC& guard = Make("guard", PLACE);
+    StepFrame();
+    const auto before = effects.GetCount();
+    guard.SetOnFire();
+    for (const bool isThere : {true, false, true}) {
+        guard.SetActive(isThere);
+        Step(0.1f);
+        EXPECT_EQ(effects.GetCount(), before + isThere);
+    }
+}
+
 TEST_F(NpcTest, StaysWhereAScriptPutsHim)
 {
     NPC& guard = Make("guard", "pos = -4 6 0\nstate = state_defend stay");
