@@ -310,8 +310,11 @@ TEST_F(CutSceneTest, ItsCamerasFlyTheirWayAnewEachTime)
 
 TEST_F(CutSceneTest, TheRoomIsSilentUntilItsEnd)
 {
-    constexpr int32_t MUSIC = 3;
+    constexpr int32_t MUSIC = 3, SPEECH = 4;
+    LEVELFILES::ProcessText("[sound radio]\nbank = GLOBAL_EFFECTS\nsound_name = V811\ntype = world\n"
+                            "distance = 1000\nactive = on\n");
     Step(0.1f);
+    EXPECT_TRUE(SOUND_IsCategoryPlaying(SPEECH));
     EXPECT_TRUE(SOUND_IsCategoryPlaying(MUSIC));
     Load("[0]\nStopAllSounds\n[9]\n")->Start();
     for (const bool isPlaying : {false, true}) {
@@ -319,6 +322,7 @@ TEST_F(CutSceneTest, TheRoomIsSilentUntilItsEnd)
             SYS_frameSync();
             Step(0.1f);
         }
+        EXPECT_EQ(SOUND_IsCategoryPlaying(SPEECH), isPlaying);
         EXPECT_EQ(SOUND_IsCategoryPlaying(MUSIC), isPlaying);
     }
 }
