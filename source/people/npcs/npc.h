@@ -186,7 +186,7 @@ private:
     void TakeUpWeapon(HASHNAME weapon, Arsenal::HAND hand);
     void CopyWeapons(const Arsenal& pattern);
     void ClassifyWeapon();
-    void ShowWeapons();
+    void ShowBelongings();  ///< Weapons, helmet and fire: none while he is hidden.
     const AUDIO_PARAMS& PickScream() const;
     bool FillsPicture() const;
 
