@@ -130,6 +130,7 @@ public:
     static VEC3 GetSeatPosition(const CCar& car, SEAT seat);
     static int32_t GetVehicleAnimation(SEAT seat, SEAT_ACTION action);
     void PlaceInSeat(const CCar& car, SEAT seat);  ///< Who sits leans as the vehicle does.
+    static bool HasRoomBeside(const CCar& car, SEAT side);
     void PlaceBeside(const CCar& car, SEAT side);  ///< Or on its other side, where a wall is in the way.
     void LeaveSeat();                              ///< He stands upright there.
 
@@ -185,7 +186,7 @@ private:
     void TakeUpWeapon(HASHNAME weapon, Arsenal::HAND hand);
     void CopyWeapons(const Arsenal& pattern);
     void ClassifyWeapon();
-    void ShowWeapons();
+    void ShowBelongings();  ///< Weapons, helmet and fire: none while he is hidden.
     const AUDIO_PARAMS& PickScream() const;
     bool FillsPicture() const;
 

@@ -82,7 +82,8 @@ void PLAYER::SelectStandingAnims()
                                    {{REST_ARMED, {REST_ARMED, FIDGET_ARMED_A, FIDGET_ARMED_B}}, {FIDGET_ARMED_C, {FIDGET_ARMED_C, FIDGET_ARMED_C, FIDGET_ARMED_C}}, {FIDGET_ARMED_D, {FIDGET_ARMED_D, FIDGET_ARMED_D, FIDGET_ARMED_D}}}};
     constexpr STAND CROUCHED_STANDS[] = {{CROUCH, {CROUCH, CROUCH, CROUCH}}, {CROUCH_ARMED, {CROUCH_ARMED, CROUCH_ARMED, CROUCH_ARMED}}};
     const bool isArmed = IsArmed();
-    const uint32_t way = m_movement.isCrouched ? 0 : m_idle.ChangeWay();
+    const bool keepsStill = m_movement.isCrouched || m_mode == PLAYER_MODE::SCRIPTED;  // nobody would end a fidget
+    const uint32_t way = keepsStill ? 0 : m_idle.ChangeWay();
     const STAND& stand = m_movement.isCrouched ? CROUCHED_STANDS[isArmed]
                                                : STANDS[isArmed][way < std::size(STANDS[0]) ? way : 0];
     SetAnimation(PLAYER_ANIM_IDLE, stand.idle);

@@ -37,12 +37,13 @@ public:
     void OnSection(INIFILE_LINE_DATA* line) override
     {
         const char* name = line->GetArg(0);
-        m_player = MAIN_getPlayer() ? nullptr : s_players->CreateEntity<PLAYER>(name ? name : "player1", 0);
+        if (!m_player)
+            m_player = s_players->CreateEntity<PLAYER>(name ? name : "player1", 0);
     }
     void OnLine(INIFILE_LINE_DATA* line) override;
 
 private:
-    PLAYER* m_player = nullptr;  ///< Null: there was a player before this section.
+    PLAYER* m_player = nullptr;  ///< Of the first section; others add to him.
 };
 
 void PLAYER_READER::OnLine(INIFILE_LINE_DATA* line)

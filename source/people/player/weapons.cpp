@@ -7,10 +7,11 @@
 HASHNAME PLAYER::GetKeptWeapon() const
 {
     const Weapon* const held = m_arsenal->GetCurrentWeapon(Arsenal::RIGHT);
-    return m_mode == PLAYER_MODE::MOUNTED ? m_gun.held
-           : m_hands.IsThrowing()         ? m_throw.GetWeapon()
-           : held                         ? held->GetSpec().nameHash
-                                          : HASHNAME();
+    return m_mode == PLAYER_MODE::MOUNTED    ? m_gun.held
+           : m_mode == PLAYER_MODE::ATTACHED ? m_ride.held
+           : m_hands.IsThrowing()            ? m_throw.GetWeapon()
+           : held                            ? held->GetSpec().nameHash
+                                             : HASHNAME();
 }
 
 bool PLAYER::HasAmmunition() const
@@ -63,11 +64,9 @@ void PLAYER::DrawWeapon()
 void PLAYER::DropFromHand(Arsenal::HAND hand, int32_t rounds)
 {
     constexpr VEC3 SPIN = {2, 3, 1};
-    constexpr int32_t BONES[] = {ANIM_BONE_SKEL_LEFT_HAND, ANIM_BONE_SKEL_RIGHT_HAND};
     TakeInHand(hand);
     if (FURNITURE* model = m_arsenal->TakeHandModel(hand)) {
         model->quantity = rounds;
-        model->AttachToMount(0, BONES[hand]);
         model->Drop({}, SPIN);
     }
 }

@@ -195,6 +195,8 @@ void CCar::OperateSectionByName(HASHNAME name, bool opens)
     const auto* const found = std::ranges::find(NAMES, name);
     if (!name || found == std::end(NAMES))
         return DEBUG_printf("CCar: '%s' has nothing of that name to open or shut\n", GetName());
+    if (!m_vehicle.nodes[found - NAMES])  // a doorway without a door still opens: who sits there can be hit
+        DEBUG_printf("CCar: the model of '%s' has no part of that name, so nothing is seen to move\n", GetName());
     const auto section = static_cast<CAR_SECTION>(found - NAMES);
     if (opens)
         OpenSection(section, m_vehicle.isHelicopter ? SLIDING_OPEN : OPENING, 0);

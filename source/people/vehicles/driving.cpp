@@ -144,22 +144,15 @@ void CCar::DriveAlongSpline(float seconds)
     Stop();
 }
 
-/// People who stand on the road do not see the car coming, and would be driven through. Things sleep there; once they
-/// are awake, their contacts with the car push them along.
+/// People who stand on the road do not see the car coming, and would be driven through.
 void CCar::MeetOthers()
 {
     if (!cell)
         return;
     CELLENTITY_ITERATE around(cell, ITERATE_NEIGHBOURS);
-    while (CELLENTITY* const entity = around.Next()) {
+    while (CELLENTITY* const entity = around.Next())
         if (CharacterCollider* const collider = entity->GetCollider())
             collider->isStartled = true;
-        if (entity->type != CELLENTITY_FURNITURE)
-            continue;
-        auto& piece = static_cast<LOOSE_OBJECT&>(*entity);
-        if (piece.IsDynamicObject() && !piece.IsAwake() && COLLIS_objectsTouch(*this, piece))
-            piece.Activate();
-    }
 }
 
 /// Where it finds no floor it keeps the height that it had, or at first the spline's.
@@ -204,8 +197,10 @@ void CCar::PlaceOnSpline(const PLACE& place)
     m_steering = cross(place.ahead, place.heading).z > 0 ? 2 * MATH_PI - angle : angle;
 }
 
+/// Things sleep on the road and on its roof. Once they are awake, their contacts with it push them along, or they fall.
 void CCar::SetPose(const VEC3& forward, const VEC3& left, const VEC3& position)
 {
+    WakeTouching();
     const VEC3 &scale = GetScale(), right = left * -scale.x, front = forward * scale.y,
                up = DRIVING_getDirection({}, cross(forward, left), {0, 0, 1}) * scale.z;
     SetMatrix({{{right.x, right.y, right.z, 0},

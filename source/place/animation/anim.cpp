@@ -95,8 +95,8 @@ void ANIM::KeepRootInBones()
 
 VEC3 ANIM::GetRootWay() const
 {
-    const MTX& place = getLink(model)->local;
-    return MTX_getRow(place, 0) * m_rootStep.x + MTX_getRow(place, 1) * m_rootStep.y;
+    const VQ_MTXLINK* const link = getLink(model);  // null when the body's file is missing
+    return link ? MTX_getRow(link->local, 0) * m_rootStep.x + MTX_getRow(link->local, 1) * m_rootStep.y : VEC3{};
 }
 
 /// Turns the model only after a change: others may turn it, too.

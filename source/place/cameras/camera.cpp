@@ -100,11 +100,11 @@ VQ_Camera* CAMERA::GetRenderCamera() const
     return m_viewport ? m_viewport->GetRenderCamera() : nullptr;
 }
 
-/// What no view can have is refused.
+/// What no view can have is refused. While a cut scene looks from elsewhere, its picture stays as wide as it is.
 void CAMERA::SetFov(float radians)
 {
-    if (VQ_Camera* camera = GetRenderCamera(); camera && radians > 0 && radians < MATH_PI)
-        VQ_CAMERA_setFovX(camera, radians);
+    if (m_viewport && m_viewport->GetCamera() == this && radians > 0 && radians < MATH_PI)
+        VQ_CAMERA_setFovX(GetRenderCamera(), radians);
 }
 
 void CAMERA::ResetFov()
@@ -220,9 +220,17 @@ void CAMERA::LowerPulledView()
     source.viewOffset.z = 0;
 }
 
+void CAMERA::SetActive(bool on)
+{
+    m_isActive = on;
+    if (!on)
+        EndShake();  // or the next camera's picture would stay where it was
+}
+
+/// Nobody notices it in another camera's picture.
 void CAMERA::Shake(float amount, float seconds)
 {
-    if (m_shake.duration == 0 && m_viewport)
+    if (m_shake.duration == 0 && m_viewport && m_isActive)
         m_shake = {.amount = amount, .elapsed = 0, .duration = seconds};
 }
 
@@ -230,17 +238,29 @@ void CAMERA::UpdateShake(float seconds)
 {
     if (m_shake.duration == 0 || !m_viewport)
         return;
-    VIEWPORT_AREA area = m_viewport->GetRect();
     m_shake.elapsed += seconds;
-    if (m_shake.elapsed >= m_shake.duration) {
-        m_shake = {};
-        return m_viewport->ShowAt(area);
-    }
+    if (m_shake.elapsed >= m_shake.duration)
+        return EndShake();
     // The picture grows as far as it may be moved: no edge of it is seen.
     const float strength = (m_shake.duration - m_shake.elapsed) * 1.33f * m_shake.amount,
                 larger = 1 + 0.02f * std::max(strength, 1.0f);
+    const VIEWPORT_AREA& area = m_viewport->GetRect();
     const auto getShift = [&] { return strength * (static_cast<float>(RAND_getInt() % 1000) * 0.001f * 0.02f - 0.02f); };
     m_viewport->ShowAt({area.x + getShift(), area.y + getShift(), area.width * larger, area.height * larger});
+}
+
+void CAMERA::EndShake()
+{
+    if (std::exchange(m_shake, {}).duration != 0 && m_viewport)
+        m_viewport->ShowAt(m_viewport->GetRect());
+}
+
+/// It comes flying from nowhere, and what stood behind its target pulls no more.
+void CAMERA::BeginAnew()
+{
+    source.BeginAnew();
+    destination.BeginAnew();
+    m_obstruction = CAMERA_OBSTRUCTION(m_settings.strategy);
 }
 
 bool CAMERA::IsDrawn() const

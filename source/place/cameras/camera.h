@@ -48,7 +48,7 @@ public:
     const CAMERA_SETTINGS& GetSettings() const { return m_settings; }
 
     bool IsActive() const { return m_isActive; }  ///< It is updated, and drawn where it has an enabled viewport.
-    void SetActive(bool on) { m_isActive = on; }
+    void SetActive(bool on);
     VIEWPORT* GetViewport() const { return m_viewport; }  ///< Null: it is bound to none.
     void SetViewport(VIEWPORT* viewport);                 ///< For VIEWPORT::SetCamera, which also makes it active.
     VQ_Camera* GetRenderCamera() const;                   ///< Its viewport's. Null without one.
@@ -62,6 +62,7 @@ public:
     CELL* GetTargetCell() const { return m_targetCell; }  ///< Of the destination.
 
     void Shake(float amount, float seconds);       ///< Does nothing while one is going on.
+    void BeginAnew();                              ///< In the next update it is where it should be.
     void LookFromTo(const VEC3& from, const VEC3& to);  ///< Two fixed points, from the next update on.
     void Rewind() { source.splineParameter = destination.splineParameter = 0; }  ///< To its splines' starts.
     void FlyTo(const MTX& view) { m_view = view; }      ///< While it flies by itself.
@@ -95,6 +96,7 @@ private:
     void KeepClear(float seconds);
     void LowerPulledView();
     void UpdateShake(float seconds);
+    void EndShake();
     void ReportPlace();
 
     CAMERA_SETTINGS m_settings;

@@ -96,8 +96,7 @@ void CAMERAS::FollowJump()
     if (!std::exchange(s_cameras.hasJumped, false))
         return;
     forEach([](CAMERA& camera) {
-        camera.source.BeginAnew();  // none comes flying from where it was
-        camera.destination.BeginAnew();
+        camera.BeginAnew();
         camera.Update(0);
     });
 }

@@ -4,6 +4,7 @@
 #include <span>
 
 #include "collision/constraints.h"
+#include "collision/neighbours.h"
 #include "collision/segmentcollider.h"
 #include "world/cell.h"
 #include "world/portal.h"
@@ -175,8 +176,8 @@ static bool areNear(const BALL& a, const BALL& b)
 
 void LOOSE_OBJECT::WakeTouching()
 {
-    const auto wakeIn = [&](const CELL* room) {
-        for (ENTITY* entity = room ? room->contents.GetFirstBody() : nullptr; entity; entity = entity->GetNextBody()) {
+    const auto wakeIn = [&](const CELL& room) {
+        for (ENTITY* entity = room.contents.GetFirstBody(); entity; entity = entity->GetNextBody()) {
             const CELLENTITY_TYPE kind = static_cast<CELLENTITY*>(entity)->type;
             if (kind != CELLENTITY_WEAPON && kind != CELLENTITY_FURNITURE)
                 continue;
@@ -189,9 +190,23 @@ void LOOSE_OBJECT::WakeTouching()
                 other.Activate();
         }
     };
-    wakeIn(cell);
-    if (portal)
-        wakeIn(portal->GetOther(cell));
+    const auto wake = [&] {
+        wakeIn(*cell);
+        COLLIS_visitNeighbours(*cell, GetBoundingSphere(), wakeIn);
+    };
+    const auto raise = [&](float height) {
+        for (const SHAPE& shape : shapes)
+            shape.primitive->position.z += height;
+        if (bounds.primitive)
+            bounds.primitive->position.z += height;
+    };
+    constexpr float GAP = 0.03f;  // levels put things on each other with a little air between them
+    if (!cell)
+        return;
+    wake();
+    raise(GAP);
+    wake();
+    raise(-GAP);
 }
 
 void LOOSE_OBJECT::TakeAway()

@@ -57,7 +57,9 @@ void SEGMENT_SEARCH::Run(const char* name, int32_t cellLimit)
     while ((m_cell = walk.GetNext(m_nearest)))
         if (TestCell(walk))
             return;
-    if (walk.IsCutBefore(m_nearest)) {
+    static constinit bool isTold = false;  // once: whoever looks along such a row of rooms casts in every frame
+    if (!isTold && walk.IsCutBefore(m_nearest)) {
+        isTold = true;
         DEBUG_printf("%s(%d): %s: ", __FILE__, __LINE__, name);
         DEBUG_printf("COLLIS:WARNING: MAX_CELL_ITERATIONS limit reached, bailing out\n");
     }

@@ -67,6 +67,10 @@ void TRIGGER_LINES::ReadOutcome(const INIFILE_LINE_DATA* line)
         const char* const quote = *item == '\0' || std::strpbrk(item, " \t,=];") ? "\"" : "";
         text.append(",").append(quote).append(item).append(quote);
     }
+    if (!*name)
+        line->Report("a trigger without a name shares its commands with all others that have none");
+    if (*outcomes[slot])
+        line->Report("it takes the place of an earlier line of the same key");
     places[slot] = line->GetPlace();
     if (DEBUG_expect(text.size() < OUTCOME_SIZE, "strlen(dest)<127", "The outcome is too long, and left out"))
         STRING_copyBounded(outcomes[slot], text.c_str(), OUTCOME_SIZE);

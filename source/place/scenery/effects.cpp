@@ -108,6 +108,8 @@ struct TRAITS_READER : INIFILE_READER {
             return line->ReportUnknown();
         if (line->GetCount() != 2)
             return line->Report("it needs an effect and one value");
+        if (!FILE_exists(line->GetString(0)))
+            line->Report("there is no such effect");
         const HASHNAME effect = line->GetString(0);
         auto traits = std::ranges::find(s_effects->traits, effect, &EFFECT_TRAITS::effect);
         if (traits == s_effects->traits.end())
@@ -173,6 +175,10 @@ PARTICLE_EFFECT* PARTICLESYS::LoadEffectFile(const char* path, const char* name,
     const bool isKnown = traits != s_effects->traits.end();
     effect->radius = isKnown ? traits->radius.value_or(USUAL_RADIUS) : USUAL_RADIUS;
     effect->fire = isKnown ? traits->fire : HASHNAME();
+    bool burns = false;
+    forEachSystem(group, [&](const VQPE_SYSTEM& system) { burns |= system.nameHash == effect->fire; });
+    if (effect->fire && !burns)
+        DEBUG_printf("[PARTICLES] %s burns nobody: it lacks the system that particles.ini names\n", path);
     for (int32_t left = copies > 0 ? copies : USUAL_COPIES; left && group; --left) {
         effect->slots.push_back({.owner = nullptr, .group = group});
         group = left > 1 ? VQPE_groupCreate(effect->slots.front().group) : nullptr;

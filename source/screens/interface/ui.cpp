@@ -48,10 +48,12 @@ private:
 
 void UI_INI::OnSection(INIFILE_LINE_DATA* line)
 {
-    if (STRING_isSame(line->GetKeyword(), "frontend"))
+    if (STRING_isSame(line->GetKeyword(), "frontend")) {
         m_section = SECTION::FrontEnd;
-    if (!STRING_isSame(line->GetKeyword(), "screen"))
         return;
+    }
+    if (!STRING_isSame(line->GetKeyword(), "screen"))
+        return line->ReportUnknown();  // its lines go on with the section before
     m_section = m_described < MAX_SCREENS ? SECTION::Screen : SECTION::None;
     if (m_section == SECTION::Screen)
         screens[m_described++].name = HASHNAME(line->GetArg(0));
@@ -93,12 +95,14 @@ void UI_INI::OnLine(INIFILE_LINE_DATA* line)
         return;
     if (m_section == SECTION::FrontEnd && STRING_isSame(word, "start"))
         start = HASHNAME(line->GetString(0));
-    if (m_section == SECTION::FrontEnd && STRING_isSame(word, "numlayfiles"))
+    else if (m_section == SECTION::FrontEnd && STRING_isSame(word, "numlayfiles"))
         ReadCount(*line);
-    if (m_section == SECTION::Screen && STRING_isSame(word, "layfilename"))
+    else if (m_section == SECTION::Screen && STRING_isSame(word, "layfilename"))
         STRING_copyBounded(screens[m_described - 1].layout, line->GetString(0), sizeof screens->layout);
-    if (m_section == SECTION::Screen && STRING_isSame(word, "widget"))
+    else if (m_section == SECTION::Screen && STRING_isSame(word, "widget"))
         ReadWidget(*line);
+    else
+        line->ReportUnknown();
 }
 
 void tell(UI_LAYFILE* layout, UI_EVENT event)
@@ -190,7 +194,13 @@ UI_LAYFILE* UI::SetScreen(UI_LAYFILE* layout)
 
 void UI::GotoScreen(UI_SCREEN_INDEX screen)
 {
-    SetScreen(screen == UI_SCREEN_NONE ? nullptr : FindLayfile(UI_LAYOUT_KINDS[screen].layout));
+    if (screen == UI_SCREEN_NONE) {
+        SetScreen(nullptr);
+        return;
+    }
+    UI_LAYFILE* layout = FindLayfile(UI_LAYOUT_KINDS[screen].layout);
+    DEBUG_expect(layout, "layout", "UI: No layout is called '%s', so nothing is shown\n", UI_LAYOUT_KINDS[screen].file);
+    SetScreen(layout);
 }
 
 void UI::GotoScreenByName(HASHNAME layoutName)

@@ -72,7 +72,9 @@ void WarBubbleSettings::ReadLine(INIFILE_LINE_DATA* line)
             DEBUG_expect(line->GetFloat(0) >= 0, "", "WarBubble %s should be %s0", key, least))
             this->*value = line->GetFloat(0);
     for (const auto& [key, list, all, what] : LISTS) {
-        for (uint32_t i = 0; is(key) && i < count; ++i) {
+        if (!is(key) || !line->HasValues(1))
+            continue;
+        for (uint32_t i = 0; i < count; ++i) {
             if (!DEBUG_expect((this->*list).size() < MAXIMUM, "", "WarBubble too many %s", what))
                 return;
             if (!all && !CELL::FindByNameHash(line->GetArg(i)))

@@ -153,6 +153,8 @@ void FURNITURE::SetHidden(bool hidden)
 {
     if (hidden == ((flags & FURNITURE_HIDDEN) != 0))
         return;
+    if (hidden && !holder)
+        WakeTouching();
     MTX matrix = GetMatrix();
     MTX_setPosition(&matrix, m_place);
     flags ^= FURNITURE_HIDDEN;

@@ -37,7 +37,8 @@ public:
     };
     void SetFade(const FADE& fade);
     void ReadMotion(const INIFILE_LINE_DATA& line, uint32_t item) { m_motion.ReadChannel(line, item); }
-    void AddSync(HASHNAME furniture);
+    void AddSync(const INIFILE_LINE_DATA& line);
+    void ReportMissing() const;
     void Update(float seconds);
 
 private:
@@ -50,7 +51,11 @@ private:
     VEC3 m_colour = {};
     float m_phase = 0;
     FADE m_fade = {};
-    std::vector<HASHNAME> m_syncs;
+    struct SYNC {
+        HASHNAME furniture;
+        DEBUG_PLACE place;  ///< Where the level's file says so.
+    };
+    std::vector<SYNC> m_syncs;
     PROC_MOTION m_motion;
 };
 
@@ -102,11 +107,18 @@ void PROJECTOR::SetFade(const FADE& fade)
     Shine(0);
 }
 
-void PROJECTOR::AddSync(HASHNAME furniture)
+void PROJECTOR::AddSync(const INIFILE_LINE_DATA& line)
 {
     if (DEBUG_expect(m_syncs.size() < MAX_PROJECTOR_SYNC, "projector->m_sync_count<MAX_PROJECTOR_SYNC",
                      "[PROJECTOR] Too many synchronised furniture animations\n"))
-        m_syncs.push_back(furniture);
+        m_syncs.push_back({line.GetString(0), line.GetPlace()});
+}
+
+void PROJECTOR::ReportMissing() const
+{
+    for (const SYNC& sync : m_syncs)
+        if (const FURNITURE* const piece = FURNITURE::Find(sync.furniture); !piece || !piece->GetMotion())
+            DEBUG_printf("%s (%d): no furniture of that name moves by itself\n", sync.place.file, sync.place.line);
 }
 
 /// Up and down again in two periods.
@@ -131,8 +143,8 @@ void PROJECTOR::Update(float seconds)
     }
     if (m_pulses)
         Pulse(seconds);
-    for (const HASHNAME name : m_syncs)
-        if (const FURNITURE* const piece = FURNITURE::Find(name))
+    for (const SYNC& sync : m_syncs)
+        if (const FURNITURE* const piece = FURNITURE::Find(sync.furniture))
             if (const PROC_MOTION* const motion = piece->GetMotion())
                 m_motion.UpdateAt(*motion, seconds);
     m_motion.Update(seconds, &m_light->link.world);
@@ -177,7 +189,7 @@ struct PROJECTOR_READER : INIFILE_READER {
         else if (is("transform"))
             s_projectors->list[projector].ReadMotion(*line, 0);
         else if (is("sync"))
-            s_projectors->list[projector].AddSync(line->GetString(0));
+            s_projectors->list[projector].AddSync(*line);
         else
             line->ReportUnknown();
     }
@@ -211,6 +223,8 @@ void runCommand(INIFILE_LINE_DATA* line)
         PROJECTOR_setFade(projector, readNumber(*line, 1, 0), 0, readNumber(*line, 3, 0), readNumber(*line, 4, 1));
     else if (STRING_isSame(word, "transform"))
         s_projectors->list[projector].ReadMotion(*line, 1);
+    else
+        line->ReportUnknown();
 }
 
 }  // namespace
@@ -227,6 +241,13 @@ void PROJECTOR_levelClose()
 {
     delete s_projectors;
     s_projectors = nullptr;
+}
+
+void PROJECTOR_reportMissing()
+{
+    if (FURNITURE::IsLevelWhole())
+        for (const PROJECTOR& projector : s_projectors->list)
+            projector.ReportMissing();
 }
 
 void PROJECTOR_updateAll(float seconds)

@@ -15,6 +15,7 @@ struct VQ_LIGHT;
 
 void PROJECTOR_levelOpen();
 void PROJECTOR_levelClose();
+void PROJECTOR_reportMissing();  ///< After all furniture has been made: what "sync" names in vain.
 void PROJECTOR_updateAll(float seconds);
 void PROJECTOR_linkFurniture();  ///< After sections have come or gone: finds the lights again.
 VQ_LIGHT* PROJECTOR_findLight(const char* name);  ///< Null: there is no such light.

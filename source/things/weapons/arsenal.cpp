@@ -294,7 +294,9 @@ void Arsenal::Holster(HAND hand)
 
 FURNITURE* Arsenal::TakeHandModel(HAND hand)
 {
-    FURNITURE* model = std::exchange(m_hands[hand].model, nullptr);
+    FURNITURE* const model = std::exchange(m_hands[hand].model, nullptr);
+    if (model)
+        model->AttachToMount(0, HAND_BONES[hand]);  // a script may just have moved him
     m_held.hands[hand] = nullptr;
     Holster(hand);
     return model;
@@ -308,7 +310,6 @@ bool Arsenal::Throw(HAND hand, const VEC3& velocity, const VEC3& spin)
     FURNITURE* const piece = weapon ? TakeHandModel(hand) : nullptr;
     if (!piece)
         return false;
-    piece->AttachToMount(0, HAND_BONES[hand]);
     piece->Drop(velocity, spin);
     const bool isLive = weapon->GetSpec().type != MISSILE_THROWABLE;
     if (isLive) {

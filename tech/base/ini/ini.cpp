@@ -19,7 +19,8 @@ constinit const INIFILE_ENUM INIFILE_BOOL_WORDS[] = {
 
 namespace {
 
-/// A decimal number, whatever the locale. False, and 0, for anything else, also for "0x10", "inf" and "nan".
+/// A decimal number, whatever the locale, and 0 for anything else, also for "0x10", "inf" and "nan". False: there is more
+/// than a number.
 bool parseNumber(const char* text, double* number)
 {
     const double sign = *text == '-' ? -1 : 1;
@@ -30,9 +31,9 @@ bool parseNumber(const char* text, double* number)
     *number = 0;
     if ((first < '0' || first > '9') && first != '.')
         return false;
-    const bool isNumber = std::from_chars(text, text + strlen(text), *number).ec == std::errc();
+    const auto [rest, error] = std::from_chars(text, text + strlen(text), *number);
     *number *= sign;
-    return isNumber;
+    return error == std::errc() && !*rest;
 }
 
 const INIFILE_ENUM* findWord(const INIFILE_ENUM* words, const char* text)
@@ -138,8 +139,11 @@ double INIFILE_LINE_DATA::GetNumber(uint32_t item, const char* type) const
     const char* const text = GetChecked(item, type);
     if (!text)
         return 0;
-    if (!parseNumber(text, &number))
-        Report((std::string(text) + " is no number").c_str());
+    if (!parseNumber(text, &number)) {
+        char fault[160];
+        std::snprintf(fault, sizeof fault, "%s is no number, and counts as %g", text, number);
+        Report(fault);
+    }
     return number;
 }
 

@@ -5,6 +5,7 @@
 //     addpop type:pointemitters count:2 lifespan:30 velocity:(0,0,0.05)
 //     addpop type:updatepos_vel
 #include <algorithm>
+#include <cstring>
 
 #include "base/containers/hashname.h"
 #include "base/debug/debug.h"
@@ -18,6 +19,15 @@ struct READING {
     uint32_t fileHash;
     VQPE_GROUP* group;
     VQPE_SYSTEM* system;
+    bool isLackTold;  ///< That there is no system.
+
+    bool HasSystem(const INIFILE_LINE_DATA& items)
+    {
+        if (!system && !isLackTold)
+            items.Report("there is no system for this line, nor for those behind it");
+        isLackTold |= !system;
+        return system;
+    }
 };
 
 /// NAME:, ENABLED: and POSITION: of new systems and copies.
@@ -34,7 +44,9 @@ void readSystem(const INIFILE_LINE_DATA& items, VQPE_SYSTEM* system)
         MTX_setPosition(&system->link.local, position);
 }
 
-void readGroup(const INIFILE_LINE_DATA& items, READING& reading)
+// ---- The commands. False: the line says nothing, which has been told ----
+
+bool readGroup(const INIFILE_LINE_DATA& items, READING& reading)
 {
     const char* name;
     if (VQPE_getString(items, "NAME:", &name))
@@ -42,23 +54,25 @@ void readGroup(const INIFILE_LINE_DATA& items, READING& reading)
     bool isEnabled = false;
     if (reading.group && VQPE_getSwitch(items, "ENABLED:", &isEnabled) && isEnabled)
         VQPE_groupActivate(reading.group);
+    return true;
 }
 
-void readNewSystem(const INIFILE_LINE_DATA& items, READING& reading)
+bool readNewSystem(const INIFILE_LINE_DATA& items, READING& reading)
 {
     reading.system = nullptr;
+    reading.isLackTold = true;
     if (!reading.group) {
         items.Report("a system needs a group before it");
-        return;
+        return false;
     }
     int32_t count = 0;
     if (!VQPE_getInt(items, "COUNT:", &count) || count < 1) {
         items.Report("a system needs a COUNT: of particles");
-        return;
+        return false;
     }
     VQPE_SYSTEM* system = VQPE_systemCreate(reading.group, static_cast<uint32_t>(count));
     if (!system)
-        return;
+        return false;
     reading.system = system;
     readSystem(items, system);
     VQPE_getFloat(items, "WARMUP:", &system->warmUp);
@@ -68,36 +82,39 @@ void readNewSystem(const INIFILE_LINE_DATA& items, READING& reading)
     isSet = false;
     if (VQPE_getSwitch(items, "SINGLESHOT:", &isSet) && isSet)
         system->flags |= VQPE_SINGLE_SHOT;
+    return true;
 }
 
-void readSelfDestruct(const INIFILE_LINE_DATA& items, READING& reading)
+bool readSelfDestruct(const INIFILE_LINE_DATA& items, READING& reading)
 {
-    if (!reading.system)
-        return;
+    if (!reading.HasSystem(items))
+        return false;
     reading.system->flags |= VQPE_SELF_DESTRUCT;
     reading.system->startTime = 0;
     VQPE_getFloat(items, "TIME:", &reading.system->startTime);
     reading.system->timeLeft = reading.system->startTime;
+    return true;
 }
 
-void readDuplicate(const INIFILE_LINE_DATA& items, READING& reading)
+bool readDuplicate(const INIFILE_LINE_DATA& items, READING& reading)
 {
-    if (!reading.system)
-        return;
+    if (!reading.HasSystem(items))
+        return false;
     reading.system = VQPE_systemDuplicate(reading.system);
     if (reading.system)
         readSystem(items, reading.system);
+    return reading.system;
 }
 
-void VQPE_parseOperator(const INIFILE_LINE_DATA& items, READING& reading)
+bool VQPE_parseOperator(const INIFILE_LINE_DATA& items, READING& reading)
 {
     const char* name;
     const VQPE_OPTYPE* type = VQPE_getString(items, "TYPE:", &name) ? VQPE_findOperator(name) : nullptr;
     if (!type)
         items.Report("there is no such TYPE:");
-    VQPE_OPERATOR* node = type && reading.system ? VQPE_operatorAdd(reading.system, *type) : nullptr;
+    VQPE_OPERATOR* node = type && reading.HasSystem(items) ? VQPE_operatorAdd(reading.system, *type) : nullptr;
     if (!node)
-        return;
+        return false;
     node->Read(items);
     node->Attach(*reading.system);
     int32_t enabled;
@@ -106,11 +123,12 @@ void VQPE_parseOperator(const INIFILE_LINE_DATA& items, READING& reading)
     float compensation;
     if (VQPE_getFloat(items, "FRAMECOMP:", &compensation))
         node->isFrameCompensated = compensation != 0;
+    return true;
 }
 
 constexpr struct COMMAND {
     HASHNAME keyword;
-    void (*read)(const INIFILE_LINE_DATA& items, READING& reading);
+    bool (*read)(const INIFILE_LINE_DATA& items, READING& reading);
 } COMMANDS[] = {
     {"group",           readGroup},
     {"newsystem",       readNewSystem},
@@ -147,8 +165,10 @@ VQPE_GROUP* VQPE_loadFile(const char* fileName)
         if (items.IsEmpty())
             continue;
         const auto command = std::ranges::find(COMMANDS, HASHNAME(items.GetKeyword()), &COMMAND::keyword);
-        if (command != std::end(COMMANDS))  // others are remarks
-            command->read(items, reading);
+        if (command != std::end(COMMANDS))
+            VQPE_endLine(items, command->read(items, reading));
+        else if (items.GetCount() && std::strchr(items.GetArg(0), ':'))  // others are remarks
+            items.ReportUnknown();
     }
     return reading.group;
 }

@@ -1,5 +1,6 @@
 #include "render/particles/operators.h"
 
+#include <algorithm>
 #include <cfloat>
 #include <cstring>
 
@@ -8,6 +9,8 @@
 // ---- Parameters -----------------------------------------------------------------------------------------------------
 
 namespace {
+
+constinit uint64_t s_askedItems = 0;  ///< Of the line that is being read: a bit for each of its first items.
 
 float readFloat(const char* text)
 {
@@ -38,6 +41,7 @@ bool VQPE_getString(const INIFILE_LINE_DATA& items, const char* keyword, const c
         return false;
     for (uint32_t i = 0; i < items.GetCount(); ++i) {
         if (std::strncmp(items.GetArg(i), keyword, length) == 0) {
+            s_askedItems |= i < 64 ? uint64_t{1} << i : 0;
             *out = items.GetArg(i) + length;
             return true;
         }
@@ -99,7 +103,17 @@ bool VQPE_getWord(const INIFILE_LINE_DATA& items, const char* keyword, const INI
         ++words;
     if (words->name)
         *out = static_cast<uint32_t>(words->value);
+    else
+        items.Log("%s does not know the word '%s'", keyword, text);
     return words->name;
+}
+
+void VQPE_endLine(const INIFILE_LINE_DATA& items, bool isRead)
+{
+    for (uint32_t i = 0; isRead && i < std::min(items.GetCount(), 64u); ++i)
+        if (!(s_askedItems >> i & 1))
+            items.Log("nothing reads '%s' here", items.GetArg(i));
+    s_askedItems = 0;
 }
 
 // ---- Particles ------------------------------------------------------------------------------------------------------

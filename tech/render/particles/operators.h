@@ -16,8 +16,9 @@ bool VQPE_getInt(const INIFILE_LINE_DATA& items, const char* keyword, int32_t* o
 bool VQPE_getSwitch(const INIFILE_LINE_DATA& items, const char* keyword, bool* out);  ///< On above 0.
 bool VQPE_getVector3(const INIFILE_LINE_DATA& items, const char* keyword, VEC3* out);
 bool VQPE_getVector4(const INIFILE_LINE_DATA& items, const char* keyword, VEC4* out);
-/// One of a table's words, in capitals; others are ignored.
+/// One of a table's words, in capitals; others are reported.
 bool VQPE_getWord(const INIFILE_LINE_DATA& items, const char* keyword, const INIFILE_ENUM* words, uint32_t* out);
+void VQPE_endLine(const INIFILE_LINE_DATA& items, bool isRead);  ///< Reports what none of these has asked for.
 
 // ---- The particles --------------------------------------------------------------------------------------------------
 

@@ -106,9 +106,12 @@ private:
     void ReadContext(const INIFILE_LINE_DATA& items)
     {
         const char* name;
-        const VQ_CONTEXT* context = VQPE_getString(items, "CONTEXT:", &name) ? VQ_CONTEXT_findByName(name) : nullptr;
-        if (context)
+        if (!VQPE_getString(items, "CONTEXT:", &name))
+            return;
+        if (const VQ_CONTEXT* const context = VQ_CONTEXT_findByName(name))
             m_contextId = context->id;
+        else
+            items.Log("there is no render context '%s'", name);
     }
 
     static void ReadBit(const INIFILE_LINE_DATA& items, const char* keyword, bool& state)

@@ -44,6 +44,7 @@ public:
     static void ForbidThrowing();  ///< For a while, after each throw.
     static bool IsThrowingAllowed();
     static int32_t AffiliationFromHash(HASHNAME word);
+    static int32_t ReadAffiliation(const INIFILE_LINE_DATA& line);  ///< Its first value. An unknown one is told.
     static AI_EVENT_ID GetEventId(const char* name);  ///< "event_arrived", in any letter case.
     static bool AreHostile(int32_t affiliation, int32_t other) { return affiliation && other && affiliation != other; }
 

@@ -160,12 +160,14 @@ void PLAYER::StopFighting()
     ResetView();
     CancelThrow();
     m_hands.ForgetShots();
+    SelectAnimations();
 }
 
 // ---- Each frame -----------------------------------------------------------------------------------------------------
 
 void PLAYER::UpdateScripted(float seconds)
 {
+    constexpr float BLEND = 0.3f;
     if (slowMotion.IsActive())
         slowMotion.Abort();
     UpdateVelocity(seconds);
@@ -183,8 +185,12 @@ void PLAYER::UpdateScripted(float seconds)
         break;
     case PLAYER_SCRIPT::NONE: break;
     }
+    const int32_t idle = m_anims.slots[PLAYER_ANIM_IDLE];
     UpdateReadyPose();
-    if (!m_hands.IsIdle())
+    const bool hasClip = m_script.action == PLAYER_SCRIPT::PLAY || m_anim.IsFinished();  // it has his arms, also at its end
+    if (!hasClip && !m_script.isGoing && idle != m_anims.slots[PLAYER_ANIM_IDLE] && m_anim.IsPlayingAnim(idle))
+        PlayIdle(BLEND);  // his gun has sunk
+    if (!hasClip || !m_hands.IsIdle())
         UpdateWeaponAction();
     UpdateSpineAim(IsHeldUp() ? m_aim.pitch : 0);
     UpdateFigure();

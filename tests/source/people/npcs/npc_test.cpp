@@ -155,6 +155,20 @@ TEST_F(NpcTest, HisHelmetIsThereWithHimAndFallsWithHim)
 }
 
 /// Who holds his place, or walks his round, would else be drawn back there as one of the other room, and fall.
+TEST_F(NpcTest, TheFireOnHimIsThereWithHim)
+{
+    const auto& effects = ENTITY_MANAGER::FindManager("PARTICLESYS"_name)->GetEntities();
+    NPC& guard = Make("guard", PLACE);
+    StepFrame();
+    const auto before = effects.GetCount();
+    guard.SetOnFire();
+    for (const bool isThere : {true, false, true}) {
+        guard.SetActive(isThere);
+        Step(0.1f);
+        EXPECT_EQ(effects.GetCount(), before + isThere);
+    }
+}
+
 TEST_F(NpcTest, StaysWhereAScriptPutsHim)
 {
     NPC& guard = Make("guard", "pos = -4 6 0\nstate = state_defend stay");
@@ -181,6 +195,7 @@ TEST_F(NpcTest, SlipsAreToldAndNoMore)
         {"deathanim = misspelt", "there is no such clip", true},
         {"state = state_attack preanim misspelt", "there is no clip misspelt", true},
         {"state = state_lost", "there is no such state", true},
+        {"affiliation = plaeyr", "there is no such side", true},
         {"state = state_patrol lost", "'slip', state_patrol: there is no such route", true},
         {"state = state_attack lost", "'slip', state_attack: there is no such set of nodes", true},
         {"state = state_driver lost nospline", "'slip', state_driver: there is no such vehicle", true},
@@ -349,6 +364,18 @@ TEST_F(NpcTest, ACopyOfAGunnerKeepsHisGun)
     arsenal.SelectWeapon("M60"_name, Arsenal::RIGHT);
     ASSERT_TRUE(arsenal.GetCurrentWeapon(Arsenal::RIGHT));
     EXPECT_EQ(NPC::CreateFromGenerator("copy", {}, pattern)->weaponry.kind, WEAPON_CLASS::SHOTGUN);
+}
+
+TEST_F(NpcTest, WhoIsMovedAndKilledLosesHisGunThere)
+{
+    NPC& guard = Make("guard", std::string(PLACE) + "weapon = mossberg");
+    StepFrame();
+    const FURNITURE* const gun = guard.GetArsenal().GetHandModel(Arsenal::RIGHT);
+    ASSERT_TRUE(gun);
+    guard.MoveTo({3, 8, 1});
+    guard.TakeDamage(1000);
+    const VEC3 way = gun->GetPosition() - VEC3{3, 8, 1};
+    EXPECT_LT(VEC3_length(&way), 1.5f);
 }
 
 TEST_F(NpcTest, OnlyWhoIsThereIsInTheWay)

@@ -292,6 +292,27 @@ TEST_F(FightingTest, FinishesInAFilmWhatHisHandsDo)
     EXPECT_EQ(GetPlayer().GetArsenal()->GetMissileWeapon(Arsenal::THROWN_SLOT)->count, 3) << "he keeps it";
 }
 
+/// Whatever he did before. Nobody would end a fidget there, and he would freeze in it.
+TEST_F(FightingTest, StandsStillInAFilm)
+{
+    const auto getHand = [] {
+        return GetPlayer().GetAnimation()->GetBoneWorldPosition(ANIM_BONE_SKEL_RIGHT_HAND).z - GetPlayer().GetPosition().z;
+    };
+    Step(1);
+    const float atHisSide = getHand();
+    for (int film = 0; film < 6; ++film) {  // each finds another way of standing
+        Tap(film % 2 ? ZOOM : ATTACK);
+        Step(0.5f);
+        GetPlayer().HoldForScript();
+        Step(4);
+        EXPECT_NEAR(getHand(), atHisSide, 0.05f) << film;
+        Step(4);
+        EXPECT_FALSE(GetPlayer().GetAnimation()->IsFinished()) << film;
+        GetPlayer().ResumeControl();
+        Step(1);
+    }
+}
+
 /// The gun comes up again, and the next press ends the zoom.
 TEST_F(FightingTest, StaysZoomedWhileHeLoads)
 {

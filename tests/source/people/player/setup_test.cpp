@@ -47,7 +47,7 @@ TEST_F(SetupTest, TheViewBeginsAtHisPlace)
 TEST_F(SetupTest, BeginsCrouchedUntilTheKeySaysOtherwise)
 {
     ASSERT_TRUE(CONTROL_isKeyboardPlay());
-    Open("position = 4 4 1\ncrouch_start = 1\n");
+    Open("position = 4 4 1\n[player]\ncrouch_start = 1\n");  // in two sections
     for (int frame = 0; frame < 30; ++frame) {
         SYS_frameSync();
         MAIN_getGame()->Update(1 / 60.0f);

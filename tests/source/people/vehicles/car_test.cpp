@@ -102,6 +102,23 @@ TEST_F(CarTest, RunsOverWhoStandsOnTheRoad)
     EXPECT_EQ(bystander.health, 100);
 }
 
+TEST_F(CarTest, WhatLiesOnItFalls)
+{
+    const struct { CCar& car; HASHNAME way; } CASES[] = {{m_van, "lane"_name}, {m_helicopter, "air"_name}};
+    for (const auto& [car, way] : CASES) {
+        AddEntities("[furniture gun]\nrefname = Beretta\n");
+        FURNITURE& gun = *FURNITURE::Find("gun"_name);
+        gun.MoveTo(car.cell, car.GetPosition() + VEC3{0, 0, 3});
+        gun.Activate();
+        Step(4);  // on the van's roof it sleeps by then
+        EXPECT_GT(gun.GetPosition().z, 1) << car.GetName();
+        car.SetSplineByName(way, CAR_END::HIDE_IT);
+        Step(6);
+        EXPECT_LT(gun.GetPosition().z, 1.5f) << car.GetName() << ", over a block";
+        gun.Destroy();
+    }
+}
+
 TEST_F(CarTest, StaysInItsPlaceWhenItIsWoken)
 {
     for (CCar* car : {&m_van, &m_helicopter}) {
@@ -149,6 +166,8 @@ TEST_F(CarTest, SectionsOpenAndClose)
     m_van.OperateSectionByName("front_left_wheel"_name, true);
     m_van.OperateSectionByName("front_left_dor"_name, true);
     EXPECT_THAT(log(), testing::HasSubstr("'van' has nothing of that name"));
+    m_helicopter.OperateSectionByName("bonnet"_name, true);  // its model has none
+    EXPECT_THAT(log(), testing::HasSubstr("the model of 'helicopter' has no part of that name"));
 }
 
 TEST_F(CarTest, AShotThroughAnOpenDoorHitsWhoSitsThere)
@@ -376,6 +395,18 @@ TEST_F(CarTest, NobodyIsCalledOutIntoAWall)
     EXPECT_NEAR(driver.GetPosition().z, driver.GetHipHeight(), 0.05f);
 }
 
+TEST_F(CarTest, NobodyGetsOutIntoAWall)
+{
+    AddEntities("[waypoint wall1]\ngroup = wall\norder = 1\npos = -7 -22 0\n"
+                "[waypoint wall2]\ngroup = wall\norder = 2\npos = -7 -14 0\n");
+    const NPC& driver = Make("driver", "pos = -5 8 0\nalways_on = on\nstate = state_driver van wall exit");
+    ASSERT_TRUE(StepUntil(5, [&] { return m_van.HasArrived(); }));
+    Step(3);
+    EXPECT_GT(driver.GetPosition().x, -6);
+    EXPECT_NEAR(driver.GetPosition().z, driver.GetHipHeight(), 0.05f);
+    EXPECT_FALSE(driver.movement.isAttached);
+}
+
 TEST_F(CarTest, WhoStaysInsideVanishesWithIt)
 {
     const NPC &driver = Make("driver", "pos = -5 8 0\nalways_on = on\nstate = state_driver van nospline"),
@@ -399,9 +430,12 @@ TEST_F(CarTest, WhoStaysInsideVanishesWithIt)
 
 TEST_F(CarTest, WhoRidesFallsOutWhenItIsGone)
 {
-    const NPC& gunner = Make("gunner", "pos = 11 -14 0\nalways_on = on\nstate = state_attach helicopter");
+    const NPC &gunner = Make("gunner", "pos = 11 -14 0\nalways_on = on\nstate = state_attach helicopter"),
+              &driver = Make("driver", "pos = -5 8 0\nalways_on = on\nstate = state_driver van nospline");
     Step(0.5f);
     EXPECT_GT(gunner.GetPosition().z, 7);
     m_helicopter.flags |= ENTITY_FLAG_DELETE;
+    m_van.TakeAway();
     EXPECT_TRUE(StepUntil(4, [&] { return gunner.GetPosition().z < 2.5f; }));
+    EXPECT_TRUE(StepUntil(4, [&] { return driver.IsPlaying(NPC_ACTION::STAND); }));
 }

@@ -64,6 +64,14 @@ TEST_F(MovingTest, GaitsComeAsFarAsTheyShould)
     }
 }
 
+TEST_F(MovingTest, WhoseBodyIsMissingStandsStill)
+{
+    ANIM_LAYERED nobody;
+    nobody.PlayLooped(ANIM_DB_findLabel("WALK"));
+    nobody.Update(nullptr);
+    EXPECT_EQ(nobody.GetRootWay().y, 0);
+}
+
 TEST_F(MovingTest, WhatStandsOnTheFloorStaysThere)
 {
     constexpr int FIRST = 158, LAST = 424;

@@ -100,10 +100,14 @@ TEST_F(EffectsTest, SlipsInTheListOfSizesAreTold)
 {
     PARTICLESYS_close();
     clearLog();
-    PARTICLESYS_open(writeFile("particles.ini", "[partcle_bounds]\nbounds a 1\n[particle_bounds]\nbounds a 1\n"
-                                                "bunds a 1\nbounds a\n"));
+    PARTICLESYS_open(writeFile("particles.ini", "[partcle_bounds]\nbounds a 1\n[particle_bounds]\n"
+                                                "bounds effects/strip.pea 1\nbunds a 1\nbounds a\nbounds a 1\n"
+                                                "fire effects/strip.pea flmaes\n"));
+    const PARTICLESYS_GLOBAL_LOAD mayLoad;
+    PARTICLESYS::GetEffectReference("effects/strip.pea");
     for (const char* slip : {"(1): there is no such word here", "(5): there is no such word here",
-                             "(6): it needs an effect and one value"})
+                             "(6): it needs an effect and one value", "(7): there is no such effect",
+                             "effects/strip.pea burns nobody"})
         EXPECT_THAT(log(), HasSubstr(slip));
     EXPECT_THAT(log(), Not(HasSubstr("(4)")));
 }

@@ -35,3 +35,10 @@ TEST_F(LevelFilesTest, TellsWordsThatBelongToOtherSections)
     LEVELFILES::ProcessText("[pickup a]\nvel = 0 0 1\n");
     EXPECT_THAT(log(), HasSubstr("there is no such word here"));
 }
+
+TEST_F(LevelFilesTest, TellsCommandsThatGetLostOrMixed)
+{
+    LEVELFILES::ProcessText("[trigger]\noutcome1 = corpse clear\n[trigger a]\noutcome1 = hud on\noutcome1 = hud off\n");
+    EXPECT_THAT(log(), HasSubstr("(2): a trigger without a name"));
+    EXPECT_THAT(log(), HasSubstr("(5): it takes the place of an earlier line"));
+}

@@ -42,7 +42,7 @@ protected:
             file = writeFile("screens.ini", "[frontend]\nnumlayfiles = 3\nstart = title\n[other]\n[screen a]\n"
                                             "layfilename = main\nwidget menu speed slider 5 6 left right\n"
                                             "widget menu short slider 5\nwidget menu last back\n[screen b]\nlayfilename = options\n"
-                                            "[screen c]\nlayfilename = title\n[screen d]\nlayfilename = unread\n");
+                                            "[screen c]\nlayfilename = title\n[screen d]\nlayfilename = unread\nlayfile = typo\n");
         }
         ui = UIManager::LoadUI(file, "TEST");
         for (const char* name : {"main", "options", "title"}) {
@@ -60,6 +60,8 @@ protected:
 TEST_F(ScreensTest, ScreensComeAndGoByTheirStack)
 {
     EXPECT_EQ(UIManager::LoadUI("nowhere.ini", "test"), ui) << "it is there already";
+    expectAssert("UI: No layout is called 'pause', so nothing is shown\n");
+    ui->GotoScreen(UI_SCREEN_PAUSE);
     ui->GotoStartScreen();
     EXPECT_EQ(ui->GetScreen(), UI_SCREEN_TITLE);
     EXPECT_EQ(ui->SetScreen(ui->GetLayfile()), nullptr);
@@ -90,6 +92,12 @@ TEST_F(ScreensTest, AnIniFileTellsOfSliders)
     EXPECT_EQ(slider.name, "speed"_name);
     EXPECT_THAT(slider.values, testing::ElementsAre(1, 0, 5, 6));
     EXPECT_EQ(slider.links[1], "right"_name);
+}
+
+TEST_F(ScreensTest, ItsMistypedWordsAreTold)
+{
+    for (const char* word : {"'other'", "'layfile typo'"})
+        EXPECT_THAT(log(), testing::HasSubstr(std::string("there is no such word here: ") + word));
 }
 
 TEST_F(ScreensTest, AFinishedScreenLeavesInTheNextUpdate)
@@ -310,7 +318,7 @@ TEST_F(OverlayTest, BoxesAreClickedAndOtherQuestionsTakeKeys)
         EXPECT_EQ(UIManager::GetOverlay(), nullptr);
     }
     const struct { int32_t x; OVERLAY::ANSWER answer; } places[] = {
-        {580, OVERLAY::Third}, {500, OVERLAY::Second}, {450, OVERLAY::First}};
+        {580, OVERLAY::Third}, {450, OVERLAY::Second}, {360, OVERLAY::First}};
     for (const auto& [x, answer] : places) {
         Ask(BOXES);
         EXPECT_EQ(Step(KEY_ENTER), OVERLAY::None);

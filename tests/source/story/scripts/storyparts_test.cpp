@@ -218,8 +218,9 @@ TEST_F(StoryPartsTest, ShellsComeOnceAnInterval)
     expectAssert("WarBubble too many npcs in exclude list");
     AddEntities("[warbubble shelling]\nid_tag = shelling\npos = 0 5 1\nactive = on\nfixed_interval = 0.5\n"
                 "rand_interval = 0\nexclude_radius = 1\neffect1 = 40 effects/dust.pea dust 1\ninclude_cell = yrad\n"
-                "exclude_npc =" + names + "\n");
+                "exclude_npc =" + names + "\nexclude_furn =\n");
     EXPECT_THAT(log(), testing::HasSubstr("there is no cell 'yrad'"));
+    EXPECT_THAT(log(), testing::HasSubstr("exclude_furn needs 1 value"));
     MAIN_getPlayer()->SetPosition({-14, 5, 1}, 270);
     CAMERAS::GetPlayerCamera()->SetOrbitFromHeading(270);  // he looks into the yard
     const auto countExplosions = [&](float seconds) {

@@ -278,9 +278,10 @@ TEST_F(FurnitureTest, WaitsInTheRoomThatItCameTo)
 
 TEST_F(FurnitureTest, WhatStoodOnItFalls)
 {
-    const float height = FURNITURE_MODEL::FindOrLoad("crate")->centreOfGravity.z * 2;
+    const float height = FURNITURE_MODEL::FindOrLoad("crate")->centreOfGravity.z * 2 + 0.02f;  // as levels have them
     const struct { const char* what; void (*take)(FURNITURE& lower); } CASES[] = {
         {"taken away", [](FURNITURE& lower) { lower.TakeAway(); }},
+        {"hidden", [](FURNITURE& lower) { lower.SetHidden(true); }},
         {"shoved away", [](FURNITURE& lower) { lower.AddForce({0, 300, 0}); }},
         {"broken",
          [](FURNITURE& lower) {

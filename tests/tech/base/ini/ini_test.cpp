@@ -126,7 +126,7 @@ TEST_F(IniTest, ReadsNumbersAndWords)
         {"1e3", 1000, 1000, false}, {"0x10", 0, 0, false},      {"4294967295", -1, 4294967295.f, false},
         {"1e30", 0, 1e30f, false},  {"-nan", 0, 0, false},      {"inf", 0, 0, false},
         {"1", 1, 1, true},          {"YES", 0, 0, true},        {"off", 0, 0, false},
-        {"4294967296", 0, 4294967296.f, false},
+        {"4294967296", 0, 4294967296.f, false},                 {"3o.5", 3, 3, false},
     };
     INIFILE_LINE_DATA line;
     for (const auto& [item, integer, number, word] : cases) {
@@ -137,6 +137,7 @@ TEST_F(IniTest, ReadsNumbersAndWords)
         EXPECT_EQ(line.GetBool(0), word) << item;
     }
     EXPECT_THAT(log(), testing::HasSubstr("4294967296 is too large a number"));
+    EXPECT_THAT(log(), testing::HasSubstr("3o.5 is no number, and counts as 3"));
 }
 
 struct RECORD {

@@ -308,6 +308,29 @@ TEST_F(ParticlesTest, FilesThatMakeNoEffect)
     }
 }
 
+TEST_F(ParticlesTest, MistypedWordsAreTold)
+{
+    const struct { const char *line, *told; } cases[] = {
+        {"addpop type:pointemitters count:1 lifspan:9 ; short", "(3): nothing reads 'LIFSPAN:9' here"},
+        {"addpop type:axiscollider axis:up",                    "(3): AXIS: does not know the word 'UP'"},
+        {"addpop type:setrenderstates context:nowhere",         "(3): there is no render context 'NOWHERE'"},
+        {"adpop type:wind",                                     "(3): there is no such word here"},
+    };
+    for (const auto& [line, told] : cases) {
+        clearLog();
+        Load(std::string("group name:a\nnewsystem count:9\n") + line);
+        EXPECT_THAT(log(), HasSubstr(told)) << line;
+    }
+    clearLog();
+    Load("group name:a\nNewsytem count:9\naddpop type:wind\naddpop type:drag");
+    EXPECT_THAT(log(), HasSubstr("(3): there is no system for this line, nor for those behind it"));
+    EXPECT_THAT(log(), testing::Not(HasSubstr("(4)")));
+    clearLog();
+    Load("A remark\ngroup name:a enabled:1\nnewsystem name:b count:9 warmup:1 matrix:0 singleshot:0 position:(0,0,1)\n"
+         "selfdestruct time:3\naddpop type:wind direction:(0,0,1) enabled:1 framecomp:0\nduplicatesystem name:c");
+    EXPECT_EQ(log(), "") << "nothing is wrong";
+}
+
 TEST_F(ParticlesTest, OpenedAndClosedOnce)
 {
     expectAssert("PE has already been initialised!");

@@ -135,6 +135,10 @@ void AI_STATE_RIDE::Ride(CCar& car, bool exits)
         m_npc.SetAway(car.flags & FURNITURE_HIDDEN);
         m_npc.PlaceInSeat(car, m_place.seat);
         Play(SEAT_ACTION::SIT);
+    } else if (exits && !NPC::HasRoomBeside(car, m_place.beside)) {
+        Exit();  // his clip would carry him into the wall
+        m_npc.Play(NPC_ACTION::STAND);
+        m_step = OUTSIDE;
     } else if (exits) {
         car.OpenSection(m_place.section, OPENING, 0);
         m_step = GETTING_OUT;
@@ -173,6 +177,7 @@ void AI_STATE_RIDE::Update(float, const AI_STATE_CONFIG& config)
         if (car)
             car->CloseSection(m_place.section, CLOSING);
         m_npc.LeaveSeat();
+        m_npc.Play(NPC_ACTION::STAND);
         SetInside(false);
         m_step = OUTSIDE;
     } else if (m_step == WALKING) {

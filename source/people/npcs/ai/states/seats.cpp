@@ -46,16 +46,19 @@ void NPC::PlaceInSeat(const CCar& car, SEAT seat)
         LEVEL::AddGlobalEntity(this);
 }
 
-void NPC::PlaceBeside(const CCar& car, SEAT side)
+bool NPC::HasRoomBeside(const CCar& car, SEAT side)
 {
     constexpr float ROOM = 1.4f;  // he is wider than a point
+    const VEC3 inside =
+        (GetSeatPosition(car, SEAT::BESIDE_DRIVER) + GetSeatPosition(car, SEAT::BESIDE_PASSENGER)) * 0.5f;
+    const VEC3 way = GetSeatPosition(car, side) - inside;
+    return !COLLIS_isWallBetween(inside, inside + way * ROOM, car.cell, SEEN_BY_ALL);
+}
+
+void NPC::PlaceBeside(const CCar& car, SEAT side)
+{
     const SEAT other = side == SEAT::BESIDE_DRIVER ? SEAT::BESIDE_PASSENGER : SEAT::BESIDE_DRIVER;
-    const VEC3 inside = (GetSeatPosition(car, side) + GetSeatPosition(car, other)) * 0.5f;
-    const auto isFree = [&](SEAT place) {
-        const VEC3 way = GetSeatPosition(car, place) - inside;
-        return !COLLIS_isWallBetween(inside, inside + way * ROOM, car.cell, SEEN_BY_ALL);
-    };
-    PlaceInSeat(car, isFree(side) ? side : isFree(other) ? other : SEAT::BACK);
+    PlaceInSeat(car, HasRoomBeside(car, side) ? side : HasRoomBeside(car, other) ? other : SEAT::BACK);
 }
 
 void NPC::LeaveSeat()
