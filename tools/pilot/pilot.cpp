@@ -19,7 +19,7 @@
 #include "furniture/furniture.h"
 #include "furniture/furniture_model.h"
 #include "levels/level.h"
-#include "npcs/ai/names.h"
+#include "npcs/ai/state.h"
 #include "npcs/npc.h"
 #include "player/player.h"
 #include "sections/section.h"
@@ -66,7 +66,7 @@ void writeDiary()
         const VEC3 his = npc.GetPosition();
         if (npc.IsActive() && !npc.IsDead())
             std::fprintf(stderr, " %s %.1f %.1f %s %.0f;", npc.GetName(), his.x, his.y,
-                         AI_STATE_NAMES[static_cast<int>(npc.brain.GetStateId())].name + 6, npc.health);
+                         AI_STATE::GetStateName(npc.brain.GetStateId()), npc.health);
     }
     std::fprintf(stderr, "\n");
 }

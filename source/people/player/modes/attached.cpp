@@ -26,7 +26,7 @@ void PLAYER::TryBoardVehicle()
 void PLAYER::AttachToVehicle(CCar& vehicle)
 {
     StopAction();
-    m_ride = {.vehicle = vehicle.GetNameHash()};
+    m_ride = {.vehicle = vehicle.GetNameHash(), .held = GetKeptWeapon()};
     SetMode(PLAYER_MODE::ATTACHED);
     vehicle.Activate();
     vehicle.GetVehicle().EmptyHook();
