@@ -56,6 +56,18 @@ TEST_F(LifeTest, NobodyMovesInAPause)
     EXPECT_EQ(ANGLE_turnTowards(ANGLE_WAY::SHORTER, 0, 90, 100), 0);
 }
 
+TEST_F(LifeTest, TheViewStandsStillInAPause)
+{
+    Hold(CONTROL_ACTION::CROUCH);
+    Step(1);
+    const CAMERA& camera = *CAMERAS::GetPlayerCamera();
+    const float height = camera.GetPosition().z, slope = MTX_getRow(camera.GetMatrix(), 2).z;
+    for (int frame = 0; frame < 100; ++frame)
+        MAIN_getGame()->Update(0);
+    EXPECT_NEAR(camera.GetPosition().z, height, 0.01f);
+    EXPECT_NEAR(MTX_getRow(camera.GetMatrix(), 2).z, slope, 0.01f);
+}
+
 /// Through a hole in the floor of a doorway, say.
 TEST_F(LifeTest, WhoLeavesTheWorldComesBackToWhereHeStood)
 {
