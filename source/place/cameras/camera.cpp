@@ -222,7 +222,7 @@ void CAMERA::Shake(float amount, float seconds)
 
 void CAMERA::UpdateShake(float seconds)
 {
-    if (m_shake.duration == 0 || !m_viewport)
+    if (m_shake.duration == 0 || !m_viewport || seconds == 0)
         return;
     m_shake.elapsed += seconds;
     if (m_shake.elapsed >= m_shake.duration)
