@@ -214,8 +214,11 @@ bool buildAll(const fs::path& sources, const fs::path& folder)
             _exit(isShareComplete ? 0 : 1);
         complete &= isShareComplete;  // without a process of its own, the share is built here
     }
-    for (int status; wait(&status) > 0;)
+    for (int status; wait(&status) > 0;) {
+        if (WIFSIGNALED(status))
+            BUILD_fail("The builder has crashed, and has not built all.");
         complete &= status == 0;
+    }
     return complete;
 }
 

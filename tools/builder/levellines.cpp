@@ -57,10 +57,8 @@ bool LEVEL_LINES::Read()
     std::istringstream values;
     while (m_in.Next(keyword, values)) {
         ReplaceNames(values);
-        const size_t known = scene.objects.size();
         const char* const fault = ReadLine(keyword, values);
-        for (size_t i = known; i < scene.objects.size(); ++i)
-            scene.objects[i].place = m_in.GetPlace();
+        BUILD_setPlace(scene.objects, m_in.GetPlace());
         if (fault) {
             m_in.Fail(fault);
             continue;

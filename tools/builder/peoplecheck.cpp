@@ -122,7 +122,8 @@ void PEOPLE_CHECK::ReadLogic(const BUILD_TEXT_LINE& line)
     const std::string name = folder ? "ai/" + std::string(folder) + "/" + line.Get(1) : line.Get(1);
     const fs::path file = name.empty() ? "" : BUILD_findInGame(m_texts.rooms, name.c_str());
     if (file.empty())
-        return Say(line, "there is no file '" + name + "'");
+        return Say(line, "there is no file '" + name + "'" +
+                             (folder ? "" : "; those below data/ai have names that begin with c, d or m"));
     for (const BUILD_SECTION& section : BUILD_readSections(file)) {
         const std::string state = section.head.words[0];
         if (state == "init")

@@ -63,6 +63,13 @@ void BUILD_addSide(MODEL_OBJECT& object, const MODEL_BOX& box, bool isRoom, cons
     BUILD_addFace(BUILD_findBatch(object, material.name), face);
 }
 
+void BUILD_setPlace(std::vector<MODEL_OBJECT>& objects, const std::string& place)
+{
+    for (MODEL_OBJECT& object : objects)
+        if (object.place.empty())
+            object.place = place;
+}
+
 /// "again COUNT X Y Z"
 bool ROOM_LINES::Repeat(std::istringstream& values, std::vector<MODEL_OBJECT>& objects)
 {
@@ -112,8 +119,10 @@ bool BUILD_readRooms(const std::filesystem::path& file, std::vector<MODEL_OBJECT
     ROOM_LINES lines;
     std::string keyword;
     std::istringstream values;
-    while (in.Next(keyword, values))
+    while (in.Next(keyword, values)) {
         if (!lines.Read(keyword, values, objects))
             in.Fail("this is neither \"room\" nor \"block\" nor a side of one, or it lacks a value.");
+        BUILD_setPlace(objects, in.GetPlace());
+    }
     return in.IsFine();
 }

@@ -29,6 +29,9 @@ bool BUILD_readMaterial(std::istringstream& values, BOX_MATERIAL& material);
 void BUILD_addSide(MODEL_OBJECT& object, const MODEL_BOX& box, bool isRoom, const BOX_SIDE& side,
                    const BOX_MATERIAL& material);
 
+/// Those that have no place yet are described by that line.
+void BUILD_setPlace(std::vector<MODEL_OBJECT>& objects, const std::string& place);
+
 /// The lines that describe rooms and blocks, each an object of its own.
 class ROOM_LINES
 {

@@ -14,9 +14,15 @@ bool read(const std::filesystem::path& source, SCENE_LINES& scene)
     LINE_READER in(source, ';');
     std::string keyword;
     std::istringstream values;
-    while (in.Next(keyword, values))
+    while (in.Next(keyword, values)) {
         if (!BUILD_isShape(keyword) && !scene.Read(keyword, values))
             in.Fail("this says nothing about a scene, or lacks a value.");
+        BUILD_setPlace(scene.objects, in.GetPlace());
+    }
+    for (const MODEL_OBJECT& object : scene.objects)
+        if (object.batches.empty())
+            in.Fail(object.place, "this has no sides.");
+    scene.AdviseOnMaterials(source);
     return in.IsFine();
 }
 

@@ -5,6 +5,8 @@
 #include <set>
 #include <sstream>
 
+#include "base/strings/strings.h"
+#include "display/textnames.h"
 #include "tools/builder/bytewriter.h"
 #include "tools/builder/report.h"
 #include "tools/builder/source.h"
@@ -85,7 +87,8 @@ const char* TEXTS_READER::ReadLine(std::string line)
         return nullptr;
     if (line[0] == '[' && line.back() == ']') {
         m_sections.push_back({line.substr(1, line.size() - 2), {}});
-        return nullptr;
+        const auto isLoaded = [&](const char* name) { return STRING_isSame(name, m_sections.back().name.c_str()); };
+        return std::ranges::any_of(TEXT_DATABASES, isLoaded) ? nullptr : "the game loads no texts of such a section";
     }
     if (m_sections.empty())
         return "a [section] must come first";

@@ -3,6 +3,11 @@
 #pragma once
 #include <cstdint>
 
+/// The databases of a language that the game loads: sections of its text. The last one names keys.
+constexpr const char* TEXT_DATABASES[] = {"GLOBAL",  "MENUS", "OPTIONS", "CONTROLS", "SAVEGAME", "LEVEL", "HUD",
+                                          "WEAPONS", "HINTS", "PC",      "XBOX",     "PS2",      "WARN",  "DEBUG",
+                                          "KEYBOARD"};
+
 namespace TEXTS {
 enum NUMBER : int32_t {
     // ---- Menus ----

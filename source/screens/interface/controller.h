@@ -34,8 +34,9 @@ using UI_CONTROLLER_MAKER = std::unique_ptr<UI_SCREEN_CONTROLLER>(UI& ui, UI_LAY
 
 /// All screens. A new one is a row in frontend/controllers.cpp, and a name at the same place of UI_SCREEN_INDEX.
 struct UI_LAYOUT_KIND {
-    HASHNAME layout;  ///< By which code shows it. None: it can have any.
-    HASHNAME name;    ///< In the ini files of screens.
+    const char* file;  ///< Its layout's, by which code shows it. Null: it can have any.
+    HASHNAME name;     ///< In the ini files of screens.
     UI_CONTROLLER_MAKER* make;
+    HASHNAME layout = HASHNAME(file);
 };
 extern const UI_LAYOUT_KIND UI_LAYOUT_KINDS[UI_SCREENS];

@@ -194,7 +194,13 @@ UI_LAYFILE* UI::SetScreen(UI_LAYFILE* layout)
 
 void UI::GotoScreen(UI_SCREEN_INDEX screen)
 {
-    SetScreen(screen == UI_SCREEN_NONE ? nullptr : FindLayfile(UI_LAYOUT_KINDS[screen].layout));
+    if (screen == UI_SCREEN_NONE) {
+        SetScreen(nullptr);
+        return;
+    }
+    UI_LAYFILE* layout = FindLayfile(UI_LAYOUT_KINDS[screen].layout);
+    DEBUG_expect(layout, "layout", "UI: No layout is called '%s', so nothing is shown\n", UI_LAYOUT_KINDS[screen].file);
+    SetScreen(layout);
 }
 
 void UI::GotoScreenByName(HASHNAME layoutName)

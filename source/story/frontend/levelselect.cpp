@@ -2,7 +2,7 @@
 
 #include <algorithm>
 #include <cstdio>
-#include <iterator>
+#include <span>
 
 #include "base/debug/debug.h"
 #include "frontend/controllers.h"
@@ -14,17 +14,22 @@
 
 namespace {
 
-constexpr UI_MENU::DESC makeRow(const char* level)
-{
-    return {.object = HASHNAME(level), .kind = UI_MENU::Disabled};
-}
-
 /// In the order of the table of levels.
-constinit UI_MENU::DESC s_rows[FE::LEVELS] = {
-    makeRow("m02"), makeRow("m19"), makeRow("m26"), makeRow("m27"),  makeRow("m01"), makeRow("m05"), makeRow("m07"),
-    makeRow("m28"), makeRow("m08"), makeRow("m11"), makeRow("m29"),  makeRow("m23"), makeRow("m20"), makeRow("m30"),
-    makeRow("m24"), makeRow("m31"), makeRow("m25"), makeRow("test"), makeRow("research"),
+struct ROWS {
+    UI_MENU::DESC all[FE::LEVELS];
+
+    ROWS()
+    {
+        for (int32_t i = 0; i < FE::LEVELS; ++i)
+            all[i] = {.object = FE::GetLevelDetails(i)->name, .kind = UI_MENU::Disabled};
+    }
 };
+
+std::span<UI_MENU::DESC> getRows()
+{
+    static ROWS rows;
+    return rows.all;
+}
 
 /// By FE::LEVEL_STATUS.
 constexpr UI_COLOUR STATUS_COLOURS[] = {{0, 0, 0, 1}, {1, 0, 0, 1}, {1, 0.5f, 0.25f, 1}, {0, 1, 0, 1}};
@@ -32,7 +37,7 @@ constexpr UI_COLOUR STATUS_COLOURS[] = {{0, 0, 0, 1}, {1, 0, 0, 1}, {1, 0.5f, 0.
 class LEVEL_LIST_SCREEN : public FE_MENU_SCREEN
 {
 public:
-    LEVEL_LIST_SCREEN(UI& ui, UI_LAYFILE& layout) : FE_MENU_SCREEN(ui, layout, s_rows) { ShowStatus(); }
+    LEVEL_LIST_SCREEN(UI& ui, UI_LAYFILE& layout) : FE_MENU_SCREEN(ui, layout, getRows()) { ShowStatus(); }
 
     void HandleEvent(UI_EVENT) override { EnterMenu(); }
 
@@ -63,7 +68,8 @@ private:
                 continue;
             constexpr float LOCKED = 0.2f;
             mark->colour = STATUS_COLOURS[FE::GetLevelStatus(level->name)];
-            mark->colour.a = s_rows[i].kind == UI_MENU::Value ? 1 : s_rows[i].kind == UI_MENU::Disabled ? LOCKED : 0;
+            const UI_MENU::KIND kind = getRows()[i].kind;
+            mark->colour.a = kind == UI_MENU::Value ? 1 : kind == UI_MENU::Disabled ? LOCKED : 0;
         }
     }
 };
@@ -72,8 +78,8 @@ private:
 
 int32_t FE_LevelSelect::SetLevelState(const char* name, int32_t state)
 {
-    const auto row = std::ranges::find(s_rows, HASHNAME(name), &UI_MENU::DESC::object);
-    if (row == std::end(s_rows))
+    const auto row = std::ranges::find(getRows(), HASHNAME(name), &UI_MENU::DESC::object);
+    if (row == getRows().end())
         return 0;
     row->kind = state == 0 ? UI_MENU::Value : state == 2 ? UI_MENU::Hidden : UI_MENU::Disabled;
     return 1;

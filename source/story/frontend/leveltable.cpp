@@ -14,7 +14,7 @@
 
 namespace {
 
-constexpr FE::LevelDetails m_levelDetails[FE::LEVELS] = {
+constexpr FE::LevelDetails m_levelDetails[] = {
     {"m02",      "places/docks/m02",      22, 3,   23,  1},
     {"m19",      "places/breakwater/m19", 27, 39,  31,  2},
     {"m26",      "places/docks/m26",      31, 383, 32,  3},
@@ -35,6 +35,7 @@ constexpr FE::LevelDetails m_levelDetails[FE::LEVELS] = {
     {"test",     "places/test",           19, 137, 137, -1},
     {"research", "places/research",       20, 136, 136, -1},
 };
+static_assert(std::size(m_levelDetails) == FE::LEVELS, "leveltable.h has their number");
 
 struct FE_STATE {
     const FE::LevelDetails* current;  ///< Stays when its level closes: the story goes on from there.
@@ -44,12 +45,7 @@ struct FE_STATE {
 };
 constinit FE_STATE s_frontEnd{};
 
-/// Of the levels of the story.
-constinit struct { HASHNAME name; int32_t status; } s_statuses[] = {
-    {"m02"_name}, {"m19"_name}, {"m26"_name}, {"m11"_name}, {"m01"_name}, {"m27"_name}, {"m28"_name}, {"m05"_name},
-    {"m07"_name}, {"m08"_name}, {"m29"_name}, {"m30"_name}, {"m31"_name}, {"m23"_name}, {"m20"_name}, {"m24"_name},
-    {"m25"_name},
-};
+constinit int32_t s_statuses[FE::LEVELS]{};  ///< In the order of the table.
 
 /// The next step closes the level that is open.
 bool request(const FE::LevelDetails& level, int32_t section, LEVEL_MODE mode)
@@ -139,6 +135,8 @@ const FE::LevelDetails* FE::StartFrontEndLevel(const LevelDetails* level)
 {
     if (!level)
         level = FindLevelDetails("m01"_name);
+    if (!DEBUG_expect(level, "level", "FE: The table of levels has no 'm01', so nothing is seen behind the menus\n"))
+        return nullptr;
     return s_frontEnd.isInBackground || request(*level, 1, LEVEL_QUIET) ? level : nullptr;
 }
 
@@ -167,15 +165,15 @@ void FE::ClearCurrentLevel()
 
 int32_t FE::SetLevelStatus(const char* name, int32_t status)
 {
-    const auto row = std::ranges::find(s_statuses, HASHNAME(name), [](const auto& other) { return other.name; });
-    if (row == std::end(s_statuses))
+    const LevelDetails* level = FindLevelDetails(name);
+    if (!level || !level->IsOfStory())
         return 0;
-    row->status = status;
+    s_statuses[level - m_levelDetails] = status;
     return 1;
 }
 
 int32_t FE::GetLevelStatus(HASHNAME name)
 {
-    const auto row = std::ranges::find(s_statuses, name, [](const auto& other) { return other.name; });
-    return row == std::end(s_statuses) ? STATUS_NONE : row->status;
+    const LevelDetails* level = FindLevelDetails(name);
+    return level ? s_statuses[level - m_levelDetails] : STATUS_NONE;
 }

@@ -82,7 +82,7 @@ TEST_F(LevelCheckTest, SaysWhatTheProgramWouldTakeWithoutAWord)
 {
     const struct { const char *word, *other, *fault; } cases[] = {
         {"= C_Watch.ini",          "= c_wtach.ini",              "entities.ini, line 6: there is no file 'ai/common/c_wtach.ini'"},
-        {"= C_Watch.ini",          "= watch.ini",                "there is no file 'watch.ini'"},
+        {"= C_Watch.ini",          "= watch.ini",                "there is no file 'watch.ini'; those below data/ai have names that begin with c"},
         {"model = guard",          "model = gard",               "entities.ini, line 9: there is no person 'gard'"},
         {"model = guard",          "",                           "entities.ini, line 1: he has no model"},
         {"weapon = pistol",        "weapon = pistols",           "line 2: there is no weapon for people 'pistols'"},

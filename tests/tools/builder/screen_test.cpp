@@ -19,8 +19,8 @@ protected:
         fs::create_directories(m_folder / "text");
         fs::create_directories(m_folder / "fonts");
         Write("fonts/sans.font", "/usr/share/fonts/truetype/dejavu/DejaVuSans.ttf 20\n");
-        Write("text/english.texts", "[a]\n1 Go\n2 A rather long line\n");
-        Write("text/german.texts", "[a]\n1 Los\n2 Eine noch viel laengere Zeile\n3 Nur hier\n");
+        Write("text/english.texts", "[menus]\n1 Go\n2 A rather long line\n");
+        Write("text/german.texts", "[menus]\n1 Los\n2 Eine noch viel laengere Zeile\n3 Nur hier\n");
         Write("styles.ini", "[text]\nobjecttype = TEXT_EX\nfontpath = \\FONTS\\\nfname = sans.wff\nwidth = 240\n"
                             "height = 24\n[row text]\n[shape]\nobjecttype = RECTANGLE\n");
     }

@@ -77,11 +77,12 @@ TEST_F(TextWriterTest, SaysWhatIsWrongWithALine)
 {
     const struct { const char *text, *fault; } cases[] = {
         {"1 text",              "line 1: a .section. must come first"},
-        {"[a]\ntext",           "line 2: a text begins with its number and a blank"},
-        {"[a]\n1",              "line 2: a text begins with its number and a blank"},
-        {"[a]\n4294967297 x",   "line 2: a text begins with its number and a blank"},
-        {"[a]\n1 x\n[b]\n1 y",  "line 4: this number has a text already"},
-        {"[a]\n1 \xFF\xFF",     "line 2: this is no UTF-8 text"},
+        {"[huds]",              "line 1: the game loads no texts of such a section"},
+        {"[hud]\ntext",         "line 2: a text begins with its number and a blank"},
+        {"[hud]\n1",            "line 2: a text begins with its number and a blank"},
+        {"[hud]\n4294967297 x", "line 2: a text begins with its number and a blank"},
+        {"[hud]\n1 x\n[pc]\n1 y", "line 4: this number has a text already"},
+        {"[hud]\n1 \xFF\xFF",   "line 2: this is no UTF-8 text"},
     };
     for (const auto& [text, fault] : cases) {
         std::vector<BUILD_FILE> databases;

@@ -23,7 +23,9 @@ struct AI_LEVEL_SETTINGS {
 struct AI_CLOSE_COMBAT {
     float depth = 0;  ///< Metres under water.
     bool isHeadingLocked = false, isHolding = false, isClose = false;
-    VEC3 held = {};  ///< Where he stays while his clips would move him.
+    VEC3 held = {};     ///< Where he stays while his clips would move him.
+    VEC3 mark = {};     ///< Where he has been, or nearly so,
+    float seconds = 0;  ///< for so long.
 };
 
 class AI
@@ -42,6 +44,7 @@ public:
     static void ForbidThrowing();  ///< For a while, after each throw.
     static bool IsThrowingAllowed();
     static int32_t AffiliationFromHash(HASHNAME word);
+    static int32_t ReadAffiliation(const INIFILE_LINE_DATA& line);  ///< Its first value. An unknown one is told.
     static AI_EVENT_ID GetEventId(const char* name);  ///< "event_arrived", in any letter case.
     static bool AreHostile(int32_t affiliation, int32_t other) { return affiliation && other && affiliation != other; }
 
@@ -98,6 +101,7 @@ public:
     enum WAY { MOVING, ARRIVED, NO_WAY, TAKEN };
     bool MoveTo(HASHNAME nodes, const VEC3& point, bool run);  ///< True: he is there, or cannot go on.
     bool FollowTarget(HASHNAME nodes);                         ///< The same, up to the enemy.
+    bool StepUp();  ///< From the last node straight to the enemy. False: there is something between.
     WAY GoToCover(HASHNAME nodes, NAVNODE& cover, bool run);
 
     void SetBusy() { isBusy = true, isThrowing = false; }  ///< He plays a clip that nothing may interrupt.
@@ -131,6 +135,7 @@ private:
     void ShoutWarning() const;
     void ShareTarget();
     bool Stalk(HASHNAME nodes, float seconds, bool isAmbush);
+    bool HasStopped(float seconds);
     void Bite();
     void CheckThrowRelease();
     void Throw(const VEC3& point);

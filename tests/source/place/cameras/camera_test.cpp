@@ -6,6 +6,8 @@
 #include "cameras/viewport.h"
 #include "developer/gameconsole.h"
 #include "loading/levelfiles.h"
+#include "navigation/spline.h"
+#include "navigation/waypoint.h"
 #include "tests/support/player_test.h"
 
 namespace {
@@ -143,6 +145,24 @@ TEST_F(CameraTest, LooksAfterWhatHides)
         Step(0.1f);
         const VEC3 way = Find(name.c_str())->GetDestination() - seen;
         EXPECT_LT(VEC3_length(&way), 0.1f) << thing;
+    }
+}
+
+/// The last waypoint of a flight often says nothing, nor does it have to.
+TEST_F(CameraTest, FliesAtThePaceOfItsWaypoints)
+{
+    for (const auto& [first, last] : {std::pair("velocity = 2", ""), {"", "velocity = 2"}, {"velocity = 2", "velocity = 2"}}) {
+        LEVELFILES::ProcessText(std::string("[waypoint f1]\ngroup = flight\norder = 1\npos = -6 2 2\n") + first +
+                                "\n[waypoint f2]\ngroup = flight\norder = 2\npos = 6 2 2\n" + last +
+                                "\n[camera flies]\nsource_mode = spline_path\nsource_spline = flight\nenable = no\n");
+        WAYPOINT_SPLINE::RebuildAll();
+        CAMERA& camera = *Find("flies");
+        VIEWPORT_find("player1")->SetCamera(&camera);
+        Step(3);
+        EXPECT_NEAR(camera.GetPosition().x, 0, 0.3f) << first << last;
+        for (ENTITY* const one : {static_cast<ENTITY*>(WAYPOINT::Find("f1")), static_cast<ENTITY*>(WAYPOINT::Find("f2")),
+                                  static_cast<ENTITY*>(&camera)})
+            one->Destroy();
     }
 }
 

@@ -60,6 +60,8 @@ protected:
 TEST_F(ScreensTest, ScreensComeAndGoByTheirStack)
 {
     EXPECT_EQ(UIManager::LoadUI("nowhere.ini", "test"), ui) << "it is there already";
+    expectAssert("UI: No layout is called 'pause', so nothing is shown\n");
+    ui->GotoScreen(UI_SCREEN_PAUSE);
     ui->GotoStartScreen();
     EXPECT_EQ(ui->GetScreen(), UI_SCREEN_TITLE);
     EXPECT_EQ(ui->SetScreen(ui->GetLayfile()), nullptr);
