@@ -23,7 +23,9 @@ struct AI_LEVEL_SETTINGS {
 struct AI_CLOSE_COMBAT {
     float depth = 0;  ///< Metres under water.
     bool isHeadingLocked = false, isHolding = false, isClose = false;
-    VEC3 held = {};  ///< Where he stays while his clips would move him.
+    VEC3 held = {};     ///< Where he stays while his clips would move him.
+    VEC3 mark = {};     ///< Where he has been, or nearly so,
+    float seconds = 0;  ///< for so long.
 };
 
 class AI
@@ -99,6 +101,7 @@ public:
     enum WAY { MOVING, ARRIVED, NO_WAY, TAKEN };
     bool MoveTo(HASHNAME nodes, const VEC3& point, bool run);  ///< True: he is there, or cannot go on.
     bool FollowTarget(HASHNAME nodes);                         ///< The same, up to the enemy.
+    bool StepUp();  ///< From the last node straight to the enemy. False: there is something between.
     WAY GoToCover(HASHNAME nodes, NAVNODE& cover, bool run);
 
     void SetBusy() { isBusy = true, isThrowing = false; }  ///< He plays a clip that nothing may interrupt.
@@ -132,6 +135,7 @@ private:
     void ShoutWarning() const;
     void ShareTarget();
     bool Stalk(HASHNAME nodes, float seconds, bool isAmbush);
+    bool HasStopped(float seconds);
     void Bite();
     void CheckThrowRelease();
     void Throw(const VEC3& point);
