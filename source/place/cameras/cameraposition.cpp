@@ -252,6 +252,7 @@ VEC3 CameraPositionMode::GetPlayerPosition(const CELLENTITY& player)
     const VEC3 target = player.GetCameraTarget();
     if (m_isFresh || !player.IsAnchorHeld() || VEC3_distanceSq(&target, &m_anchor) >= HELD_DISTANCE * HELD_DISTANCE)
         m_anchor = target;
+    m_anchor.z = target.z;  // an elevator takes the view along
     return m_anchor;
 }
 

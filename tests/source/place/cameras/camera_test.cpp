@@ -236,6 +236,9 @@ TEST_F(CameraTest, LevelsHaveTheirOwn)
     roof->Shake(3, 0.2f);
     StepFrame();
     EXPECT_NE(picture.width, 1);
+    const float x = picture.x;
+    roof->Update(0);
+    EXPECT_EQ(picture.x, x) << "it stands still in a pause";
     Step(0.3f);
     EXPECT_EQ(picture.width, 1);
     EXPECT_EQ(picture.x, 0);
