@@ -187,6 +187,16 @@ void CORPSE::Fall(const DEATH& death)
         rig.timer = FLOATING_SECONDS;
 }
 
+/// Limp bodies hang over crates and bonnets. Once more they fall.
+void CORPSE::LoseGround()
+{
+    constexpr float LYING = 0.4f;
+    if (rig.state == CRIB_IDLE && rig.fall == CRIB_RAGDOLL && !(m_state & FLOATS) &&
+        GetPosition().z > m_floor.height + LYING)
+        Cribs::Activate(rig, *this, *m_animation,
+                        {.clip = Cribs::FALL::IS_LIMP, .request = CRIB_PRIORITY, .floorHeight = m_floor.height});
+}
+
 bool CORPSE::HasRoomBehind(float distance) const
 {
     const VEC3 start = GetPosition();

@@ -33,11 +33,11 @@ void CRIB::Begin(CRIB_HANDLE& handle, CELLENTITY& owner, const Cribs::FALL& fall
     m_handle = &handle;
     m_floorHeight = fall.floorHeight;
     m_hasLanded = m_isAtRest = m_ignoresDoors = false;
-    StartFromPose(fall.velocity);
+    StartFromPose(fall);
 }
 
 /// Each limb goes on as it moved in the animation.
-void CRIB::StartFromPose(const VEC3& velocity)
+void CRIB::StartFromPose(const Cribs::FALL& fall)
 {
     constexpr float LINEAR_DAMPING = 10, ANGULAR_DAMPING = 0.1f, MOMENT = 1.0f / 60;
     ANIM& character = *m_handle->character;
@@ -45,7 +45,7 @@ void CRIB::StartFromPose(const VEC3& velocity)
         m_pose[bone] = character.GetBoneWorldMatrix(bone);
     rig.SetBodiesFromBones(m_pose);
     rig.AnchorAtBones(m_pose);
-    {
+    if (fall.clip != Cribs::FALL::IS_LIMP) {
         const ANM_TIME_SCOPE time(MOMENT);  // most die while no animation's time runs
         character.Update(nullptr);
     }
@@ -55,7 +55,7 @@ void CRIB::StartFromPose(const VEC3& velocity)
         const int32_t bone = part.bones[0].index;
         const VEC3 way = character.GetBoneWorldPosition(bone) - MTX_getRow(m_pose[bone], 3);
         CRigidBody& body = rig.bodies[part.bodyIndex];
-        body.SetLinearVelocity(way * (1 / MOMENT) + velocity);
+        body.SetLinearVelocity(way * (1 / MOMENT) + fall.velocity);
         body.SetAngularVelocity({});
         body.linearDampingTime = LINEAR_DAMPING;
         body.angularDampingTime = ANGULAR_DAMPING;

@@ -39,7 +39,7 @@ private:
 
     void CollideAndSolve(float seconds);
     void Settle();
-    void StartFromPose(const VEC3& velocity);
+    void StartFromPose(const Cribs::FALL& fall);
     void Integrate(float seconds);
     void GatherColliders();
     void AddObjects(CELL& cell, const BALL& ball);

@@ -133,7 +133,7 @@ void NPC::UpdateMovement(float seconds)
     Float(position);
     m_anim->SetPosition(position);
     UpdateCell(position);
-    OpenDoors();
+    OpenDoors(seconds);
 }
 
 void NPC::Fall(const VEC3& position, float seconds)
@@ -163,7 +163,7 @@ void NPC::Float(VEC3& position)
 }
 
 /// The nearest door, when the man stands before it.
-void NPC::OpenDoors() const
+void NPC::OpenDoors(float seconds) const
 {
     constexpr float DOOR_METRES = 2;
     if (!cell)
@@ -178,8 +178,15 @@ void NPC::OpenDoors() const
             nearest = door;
         }
     }
-    if (nearest)
+    if (!nearest)
+        return;
+    // Who walks against an open leaf lets the door shut.
+    const VEC3 step = position - m_lastPosition, wanted = m_anim->GetRootStep();
+    const bool isBarred = std::hypot(step.x, step.y) < std::hypot(wanted.x, wanted.y) / 4;
+    if (!isBarred || !(nearest->flags & PORTAL_FULLY_OPEN))
         nearest->Open(cell, false, 1);
+    if (!cell->IsUpdated())
+        nearest->Update(seconds, ENTITY_getStamp());  // only who is always on walks where the doors rest
 }
 
 // ---- For those who build levels -------------------------------------------------------------------------------------

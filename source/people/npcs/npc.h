@@ -197,7 +197,7 @@ private:
     bool FollowFloor(VEC3& position);
     void Fall(const VEC3& position, float seconds);
     void Float(VEC3& position);
-    void OpenDoors() const;
+    void OpenDoors(float seconds) const;
     void DrawDebug();
 
     // ---- damage.cpp ----

@@ -34,7 +34,7 @@ void readAffiliation(void* field, INIFILE_LINE_DATA* line)
 {
     const char* const word = line->GetArg(0);
     if (word && !STRING_isSame(word, "-1"))
-        *static_cast<int32_t*>(field) = AI::AffiliationFromHash(HASHNAME(word));
+        *static_cast<int32_t*>(field) = AI::ReadAffiliation(*line);
 }
 
 /// COUNT [grenade | molotov | pipebomb]

@@ -119,10 +119,12 @@ void Cribs::Activate(CRIB_HANDLE& handle, CELLENTITY& owner, ANIM& character, co
     constexpr float PLAYER_SECONDS = 25, SECONDS = 5;
     if (s_cribs)
         readLimit();
+    const int32_t slot = s_cribs ? findSlot(fall.request) : -1;
+    if (slot < 0 && fall.clip == FALL::IS_LIMP)
+        return;
     handle.centre = owner.GetPosition();
     handle.character = &character;
     handle.timer = owner.type == CELLENTITY_PLAYER ? PLAYER_SECONDS : SECONDS;
-    const int32_t slot = s_cribs ? findSlot(fall.request) : -1;
     if (slot < 0)
         return playDeath(handle, character, fall.clip);
     handle.slot = slot;

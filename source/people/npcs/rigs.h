@@ -35,6 +35,7 @@ void LevelClose();
 void Update(float seconds);
 
 struct FALL {
+    static constexpr int32_t IS_LIMP = -1;  ///< He has fallen before. Without a rig he stays as he is.
     int32_t clip;  ///< Index of the animation, if there is no rig.
     VEC3 velocity = {};
     CRIB_REQUEST request = CRIB_NORMAL;

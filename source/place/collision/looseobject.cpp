@@ -176,9 +176,16 @@ static bool areNear(const BALL& a, const BALL& b)
 
 void LOOSE_OBJECT::WakeTouching()
 {
+    constexpr float BODY_RADIUS = 0.5f;
+    const auto carries = [&](const CELLENTITY& corpse) {
+        const CSphere body(corpse.GetPosition(), BODY_RADIUS, nullptr);
+        return std::ranges::any_of(shapes, [&](const SHAPE& shape) { return body.Overlaps(*shape.primitive); });
+    };
     const auto wakeIn = [&](const CELL& room) {
         for (ENTITY* entity = room.contents.GetFirstBody(); entity; entity = entity->GetNextBody()) {
             const CELLENTITY_TYPE kind = static_cast<CELLENTITY*>(entity)->type;
+            if (kind == CELLENTITY_CORPSE && carries(static_cast<CELLENTITY&>(*entity)))
+                static_cast<CELLENTITY*>(entity)->LoseGround();
             if (kind != CELLENTITY_WEAPON && kind != CELLENTITY_FURNITURE)
                 continue;
             auto& other = static_cast<LOOSE_OBJECT&>(*entity);

@@ -63,6 +63,6 @@ bool AUDIO_isEffectHandleValid(uint32_t handle);
 void AUDIO_stopAllEffects();
 
 void AUDIO_setVolumes(int32_t effects, int32_t music);           ///< Percent.
-void AUDIO_silence();  ///< For a cut scene: no sound goes on. The room's loops come back behind it.
+void AUDIO_silence();  ///< For a cut scene: no sound goes on. Those of rooms and places come back behind it.
 void AUDIO_setLevelSoundsPlaying(bool ambient, bool music);      ///< Pauses the room's loops, or lets them go on.
 bool AUDIO_swapCellSettings(HASHNAME cell, HASHNAME otherCell);  ///< The loops of two rooms. False: one has none.

@@ -17,6 +17,7 @@
 #include "levels/level.h"
 #include "session/state.h"
 #include "sounds/gameaudio_local.h"
+#include "sounds/soundentity.h"
 #include "world/cell.h"
 
 namespace {
@@ -194,6 +195,7 @@ void AUDIO_silence()
 {
     s_state.ambient.Silence();
     s_state.music.Silence();
+    SOUND_ENTITY::SilenceAll();
     SOUND_StopSound(SOUND_ALL);
 }
 

@@ -10,6 +10,7 @@
 #include "cameras/viewport.h"
 #include "developer/dbg.h"
 #include "developer/editor.h"
+#include "session/state.h"
 #include "world/cell.h"
 #include "world/portal.h"
 
@@ -80,6 +81,14 @@ void SOUND_ENTITY::LevelClose()
 void SOUND_ENTITY::UpdateAll(float seconds)
 {
     s_sounds->Update(seconds, ENTITY_getStamp());
+}
+
+void SOUND_ENTITY::SilenceAll()
+{
+    if (!s_sounds)
+        return;
+    for (LINKEDLIST<ENTITY>::PASS pass(s_sounds->GetEntities()); auto* sound = static_cast<SOUND_ENTITY*>(pass.Next());)
+        sound->m_isSilenced |= sound->m_sound.IsPlaying();  // what has ended before stays so
 }
 
 void SOUND_ENTITY::Create(const SOUND_LINES& lines)
@@ -165,6 +174,8 @@ void SOUND_ENTITY::Update(float seconds)
     const bool isAway = VEC3_distanceSq(&ears, &m_position) > m_squaredRange;
     m_secondsAway = isAway ? m_secondsAway + seconds : 0;
     m_isAudible = m_secondsAway <= SECONDS_AWAY && IsHeardFrom(camera->GetCell());
+    if (m_isSilenced && !MAIN_isScenePlaying())
+        m_isPlaying = false;
     Apply();
     if (QVN_EDITOR::IsActive())
         DBG_drawSphere(m_isAudible ? DBG_COLOUR{0, 255, 0} : DBG_COLOUR{255, 0, 0}, m_position, 0.25f);
@@ -177,6 +188,7 @@ void SOUND_ENTITY::Apply()
     if (isWanted == m_isPlaying)
         return;
     m_isPlaying = isWanted;
+    m_isSilenced = false;
     if (isWanted)
         m_sound.Play3DKeep(m_position);
     else

@@ -41,6 +41,7 @@ public:
     static void LevelOpen();
     static void LevelClose();
     static void UpdateAll(float seconds);  ///< Once a step.
+    static void SilenceAll();              ///< Until the cut scene is over.
     static void Create(const SOUND_LINES& lines);
     static bool SetOnByName(HASHNAME name, bool on);  ///< False: there is none.
 
@@ -67,6 +68,6 @@ private:
     float m_squaredRange;
     float m_secondsAway = 10000;
     SOUND_LINES::TYPE m_type;
-    bool m_isAudible = false, m_isPlaying = false;
+    bool m_isAudible = false, m_isPlaying = false, m_isSilenced = false;
     GROUP m_groups[SOUND_LINES::GROUPS];
 };

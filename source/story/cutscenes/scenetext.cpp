@@ -115,11 +115,13 @@ void TEXT_READER::OnLine(INIFILE_LINE_DATA* line)
     if (!text)
         return;
     if (row == std::end(KEYWORDS))
-        line->ReportUnknown();
-    else if (line->HasValues(row->values))
+        return line->ReportUnknown();
+    if (line->HasValues(row->values))
         row->set(*text, SCRIPT_LINE(*line));
     else
         isDamaged = true;
+    if (row->values)
+        line->ReportBeyond(row->values);
 }
 
 }  // namespace

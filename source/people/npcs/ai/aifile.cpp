@@ -36,7 +36,7 @@ constinit REGISTRY* s_registry = nullptr;
 void readAffiliation(void* field, INIFILE_LINE_DATA* line)
 {
     if (line->HasValues(1))
-        *static_cast<int32_t*>(field) = AI::AffiliationFromHash(HASHNAME(line->GetArg(0)));
+        *static_cast<int32_t*>(field) = AI::ReadAffiliation(*line);
 }
 
 constexpr INIFILE_KEYWORD INIT_KEYS[] = {

@@ -123,6 +123,14 @@ int32_t AI::AffiliationFromHash(HASHNAME word)
     return word && affiliation >= 0 ? affiliation : ENEMY;
 }
 
+int32_t AI::ReadAffiliation(const INIFILE_LINE_DATA& line)
+{
+    const HASHNAME word = line.GetArg(0);
+    if (AffiliationFromHash(word) == AffiliationFromHash("enemy"_name) && word != "enemy"_name)
+        line.Report("there is no such side, which counts as \"enemy\"");
+    return AffiliationFromHash(word);
+}
+
 // ---- States ---------------------------------------------------------------------------------------------------------
 
 void AI::InitFromFile(const AI_FILE* file, AI_STATE_ID state, int32_t config)

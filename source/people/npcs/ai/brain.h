@@ -42,6 +42,7 @@ public:
     static void ForbidThrowing();  ///< For a while, after each throw.
     static bool IsThrowingAllowed();
     static int32_t AffiliationFromHash(HASHNAME word);
+    static int32_t ReadAffiliation(const INIFILE_LINE_DATA& line);  ///< Its first value. An unknown one is told.
     static AI_EVENT_ID GetEventId(const char* name);  ///< "event_arrived", in any letter case.
     static bool AreHostile(int32_t affiliation, int32_t other) { return affiliation && other && affiliation != other; }
 
@@ -98,7 +99,9 @@ public:
     enum WAY { MOVING, ARRIVED, NO_WAY, TAKEN };
     bool MoveTo(HASHNAME nodes, const VEC3& point, bool run);  ///< True: he is there, or cannot go on.
     bool FollowTarget(HASHNAME nodes);                         ///< The same, up to the enemy.
+    bool StepUp();  ///< From the last node straight to the enemy. False: there is something between.
     WAY GoToCover(HASHNAME nodes, NAVNODE& cover, bool run);
+    bool HasStopped(float seconds);  ///< Something bars the way. Told after longer than it takes a door to shut.
 
     void SetBusy() { isBusy = true, isThrowing = false; }  ///< He plays a clip that nothing may interrupt.
 
@@ -147,6 +150,10 @@ private:
     uint32_t m_changeCount = 0;
     uint32_t m_lostNodes = 0;
     AI_CLOSE_COMBAT m_closeCombat;
+    struct {
+        VEC3 place;
+        float seconds;
+    } m_stop = {};  ///< Where he has been, or nearly so, and for how long.
     uint32_t m_voice = SOUND_NONE;
     bool m_hasStruck = false;  ///< In this swing.
 };

@@ -10,16 +10,24 @@
 
 namespace {
 
+constexpr float STOREY = 2;
+
 float getFlatDistanceSq(const VEC3& a, const VEC3& b)
 {
     const float x = a.x - b.x, y = a.y - b.y;
     return x * x + y * y;
 }
 
+/// Over the ground, unless one stands on another floor than the other.
+float getWaySq(const VEC3& a, const VEC3& b)
+{
+    return std::abs(a.z - b.z) > STOREY ? VEC3_distanceSq(&a, &b) : getFlatDistanceSq(a, b);
+}
+
 /// For a man's shoulders, too. No way leads straight into another storey.
 bool isWayFree(const NPC& npc, const NAVNODE& node)
 {
-    constexpr float HALF_WIDTH = 0.25f, STOREY = 2;
+    constexpr float HALF_WIDTH = 0.25f;
     const VEC3 from = npc.GetPosition(), to = {node.position.x, node.position.y, from.z};
     if (std::abs(from.z - npc.GetHipHeight() - node.position.z) > STOREY)
         return false;
@@ -119,11 +127,38 @@ void AI::ForgetLostNodes()
             state->ForgetNodes();
 }
 
+bool AI::HasStopped(float seconds)
+{
+    constexpr float NEAR_METRES = 0.2f, LONGEST = 8;
+    const VEC3 position = m_npc.GetPosition();
+    m_stop.seconds += seconds;
+    if (VEC3_distanceSq(&position, &m_stop.place) > NEAR_METRES * NEAR_METRES)
+        m_stop = {position, 0};
+    const bool hasStopped = m_stop.seconds > LONGEST;
+    if (hasStopped)
+        m_stop.seconds = 0;
+    return hasStopped;
+}
+
+bool AI::StepUp()
+{
+    constexpr float FAR_SQ = 100, KNEE = 0.4f;
+    const VEC3 from = m_npc.GetPosition(), &to = target.position;
+    const float height = from.z - m_npc.GetHipHeight() + KNEE;
+    if (getWaySq(from, to) > FAR_SQ ||
+        COLLIS_isWallBetween({from.x, from.y, height}, {to.x, to.y, height}, m_npc.cell, SEEN_BY_ALL))
+        return false;
+    m_npc.Face(to);
+    if (m_npc.critter == CRITTER::NONE)
+        m_npc.MoveTowards(to, to, true);
+    return true;
+}
+
 bool AI::MoveTo(HASHNAME nodes, const VEC3& point, bool run)
 {
     constexpr float THERE_METRES = 0.1f;
     const VEC3 position = m_npc.GetPosition();
-    if (getFlatDistanceSq(position, point) < THERE_METRES * THERE_METRES)
+    if (getWaySq(position, point) < THERE_METRES * THERE_METRES)
         return true;
     releaseTarget(path);
     if (path.GetCount() > 0)
@@ -146,7 +181,7 @@ bool AI::FollowTarget(HASHNAME nodes)
 {
     constexpr float BLOW_REACH_SQ = 1, SHOT_REACH_SQ = 4, NEW_WAY_SQ = 4.2f, RUN_SQ = 25;
     const VEC3 position = m_npc.GetPosition();
-    const float distance = getFlatDistanceSq(position, target.position);
+    const float distance = getWaySq(position, target.position);
     if (distance < (m_npc.weaponry.IsForBlows() ? BLOW_REACH_SQ : SHOT_REACH_SQ))
         return true;
     releaseTarget(path);
@@ -157,7 +192,7 @@ bool AI::FollowTarget(HASHNAME nodes)
         isNew = adjust(path, nodes, target.position, m_npc);
     } else {
         if (distance < NEW_WAY_SQ || !plan(path, nodes, target.position, m_npc))
-            return true;
+            return !m_npc.weaponry.IsForBlows() || !StepUp();
         isNew = true;
         skipFirst(path, m_npc);
         m_npc.movement.isRunning = m_npc.prefersRunning && distance > RUN_SQ;
@@ -170,7 +205,7 @@ bool AI::FollowTarget(HASHNAME nodes)
     if (++path.progress < path.GetCount())
         return false;
     path.Clear();
-    return true;
+    return !m_npc.weaponry.IsForBlows() || !StepUp();
 }
 
 AI::WAY AI::GoToCover(HASHNAME nodes, NAVNODE& cover, bool run)

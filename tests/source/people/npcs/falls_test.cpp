@@ -184,6 +184,26 @@ TEST_F(FallTest, NobodyIsThrownOutOfWhatHeStandsIn)
     EXPECT_LT(highest, 1.3f);
 }
 
+/// He lies limp on a roof, and goes on from there.
+TEST_F(FallTest, WhatHeLiesOnMayGo)
+{
+    FURNITURE* const van = FURNITURE::FindAny("van"_name);
+    const VEC3 roof = van->GetPosition() + VEC3{0, 0, 1.7f};
+    ANIM* const figure = MakeFigure({"stands", roof, 0, "STAND"}, van->cell, 3);
+    CORPSE* const corpse = CORPSE::Create({.name = "faller", .animation = figure, .cell = van->cell});
+    const auto fall = [&] {
+        float gap = 0;
+        for (; corpse->rig.state == CRIB_RAGDOLL; Cribs::Update(FRAME))
+            gap = std::max(gap, findGap(*figure));
+        EXPECT_LT(gap, 0.02f);
+        return figure->GetPosition().z;
+    };
+    EXPECT_GT(fall(), 1.7f);
+    van->SetHidden(true);
+    EXPECT_LT(fall(), 0.5f);
+    corpse->Destroy();
+}
+
 /// Their number is limited, but whoever lies still makes room for the next.
 TEST_F(FallTest, AsManyFallAsBefore)
 {

@@ -10,6 +10,7 @@
 #include "interface/screens.h"
 #include "weapons/projectile.h"
 #include "world/hit.h"
+#include "world/portal.h"
 
 using testing::HasSubstr;
 
@@ -84,6 +85,28 @@ TEST_F(NpcTest, StandsWhereTheLevelPutsHim)
     Step(0.5f);
     EXPECT_NEAR(npc.GetPosition().z, npc.GetHipHeight(), 0.02f);
     EXPECT_TRUE(npc.cell);
+}
+
+TEST_F(NpcTest, DoorsLetHimPass)
+{
+    PLAYER& player = *MAIN_getPlayer();
+    PORTAL& passage = *PORTAL::FindByName("passage");
+    player.SetPosition({8, 18, 1}, 0);
+    passage.SetDoorAngle(0);  // he sees only the store
+    AddEntities("[navnode n1]\nset = n\nlink1 = n2\npos = 6.2 13 0\n[navnode n2]\nset = n\nlink1 = n1\npos = 6.2 20 0\n");
+    Step(1);
+    Make("alone", "pos = 20 1.5 0\nalways_on = on\nstate = state_anim loop STAND");
+    const PORTAL& shutter = *PORTAL::FindByName("shutter");
+    EXPECT_TRUE(StepUntil(3, [&] { return shutter.flags & PORTAL_FULLY_OPEN; })) << "where nobody sees them, too";
+
+    player.SetPosition({6.2f, 20.3f, 1}, 0);
+    passage.flags &= ~PORTAL_LOCKED;
+    for (const float angle : {90.0f, -90.0f}) {
+        RemovePeople();
+        passage.SetDoorAngle(angle);
+        const NPC& man = Make("man", "pos = 6.2 13 0\nweapon = BKNIFE\naffiliation = enemy\nstate = state_mental n");
+        EXPECT_TRUE(StepUntil(15, [&] { return man.GetPosition().y > 19; })) << "the open leaf was in his way";
+    }
 }
 
 TEST_F(NpcTest, HisStepsAreHeard)
@@ -172,6 +195,7 @@ TEST_F(NpcTest, SlipsAreToldAndNoMore)
         {"deathanim = misspelt", "there is no such clip", true},
         {"state = state_attack preanim misspelt", "there is no clip misspelt", true},
         {"state = state_lost", "there is no such state", true},
+        {"affiliation = plaeyr", "there is no such side", true},
         {"state = state_patrol lost", "'slip', state_patrol: there is no such route", true},
         {"state = state_attack lost", "'slip', state_attack: there is no such set of nodes", true},
         {"state = state_driver lost nospline", "'slip', state_driver: there is no such vehicle", true},

@@ -41,6 +41,8 @@ private:
     // ---- mountedgun.cpp ----
     void FixedGun();
     bool TakeUpGun();
+    float GetGunTurn() const;  ///< In degrees.
+    bool GuardsThreat() const;
 
     bool m_isLocked = false;
     bool m_isMoving = false;  ///< To another place along a wide cover.
