@@ -187,12 +187,14 @@ void CORPSE::Fall(const DEATH& death)
         rig.timer = FLOATING_SECONDS;
 }
 
-/// Limp bodies hang over crates and bonnets. Once more they fall.
-void CORPSE::LoseGround()
+/// Limp bodies hang over crates and bonnets. Once more they fall, or ride in an elevator.
+void CORPSE::LoseGround(bool isUnderHim)
 {
-    constexpr float LYING = 0.4f;
+    constexpr float LYING = 0.4f, RIDING_SECONDS = 1;
+    if (rig.state == CRIB_RAGDOLL)
+        rig.timer = std::max(rig.timer, RIDING_SECONDS);
     if (rig.state == CRIB_IDLE && rig.fall == CRIB_RAGDOLL && !(m_state & FLOATS) &&
-        GetPosition().z > m_floor.height + LYING)
+        (isUnderHim || GetPosition().z > m_floor.height + LYING))
         Cribs::Activate(rig, *this, *m_animation,
                         {.clip = Cribs::FALL::IS_LIMP, .request = CRIB_PRIORITY, .floorHeight = m_floor.height});
 }
