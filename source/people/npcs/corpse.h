@@ -26,6 +26,7 @@ struct DEATH {
     ANIM* animation = nullptr;  ///< The corpse owns it from now on.
     CELL* cell = nullptr;
     float floorHeight = 0;
+    bool standsOnFurniture = false;
     int32_t side = 0;  ///< Affiliation: 2 to 5 are the player's enemies.
     KILL kill = KILL::BULLET;
     bool countsForKillRack = false;  ///< The player did it.
