@@ -208,9 +208,10 @@ void CAMERA::KeepClear(float seconds)
 
 void CAMERA::SetActive(bool on)
 {
-    m_isActive = on;
-    if (!on)
-        EndShake();  // or the next camera's picture would stay where it was
+    if (std::exchange(m_isActive, on) == on)
+        return;
+    m_sniper = {};  // whom it watches may have gone far meanwhile
+    EndShake();     // or the next camera's picture would stay where it was
 }
 
 /// Nobody notices it in another camera's picture.

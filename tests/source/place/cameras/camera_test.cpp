@@ -166,6 +166,21 @@ TEST_F(CameraTest, FliesAtThePaceOfItsWaypoints)
     }
 }
 
+TEST_F(CameraTest, AMarksmansViewBeginsAtItsTarget)
+{
+    LEVELFILES::ProcessText("[camera marksman]\nsource_mode = fixed\nsource_position = 0 1 4\ndest_mode = target_entity\n"
+                            "dest_type = PLAYERS\ndest_object = player1\nis_sniper_cam = yes\nenable = no\n");
+    for (const VEC3& place : {VEC3{-7, 8, 1}, VEC3{7, 8, 1}}) {
+        GetPlayer().SetPosition(place);
+        VIEWPORT_find("player1")->SetCamera(Find("marksman"));
+        StepFrame();
+        const VEC3 way = place - Find("marksman")->GetPosition();
+        EXPECT_GT(dot(MTX_getRow(Find("marksman")->GetMatrix(), 2), way) / VEC3_length(&way), 0.98f) << place.x;
+        VIEWPORT_find("player1")->SetCamera(CAMERAS::GetPlayerCamera());
+        StepFrame();
+    }
+}
+
 TEST_F(CameraTest, SaysWhatItMisses)
 {
     LEVELFILES::ProcessText("[camera late]\nenable = no\nsource_mode = fixed\n[camera unmade]\nsource_mode = fixed\n"
