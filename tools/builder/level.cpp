@@ -110,15 +110,13 @@ void buildRoom(const LEVEL_LINES& level, size_t number, MODEL_OBJECT& room)
 
 // ---- Barriers: they hold people, and nobody sees them ---------------------------------------------------------------
 
-constexpr std::string_view BARRIER = "barrier";
-
 /// A plate behind each side of a room, or the whole block.
 void takeBarriers(MODEL_OBJECT& object, bool isRoom, std::vector<MODEL_BOX>& barriers)
 {
     constexpr size_t CORNERS = 4;  // of a side
     constexpr float DEPTH = 0.2f;
     for (const MODEL_BATCH& batch : object.batches) {
-        if (batch.material != BARRIER)
+        if (batch.material != BUILD_BARRIER)
             continue;
         if (!isRoom)
             barriers.push_back(BUILD_getBox(batch));
@@ -131,7 +129,7 @@ void takeBarriers(MODEL_OBJECT& object, bool isRoom, std::vector<MODEL_BOX>& bar
             barriers.push_back(side);
         }
     }
-    std::erase_if(object.batches, [](const MODEL_BATCH& batch) { return batch.material == BARRIER; });
+    std::erase_if(object.batches, [](const MODEL_BATCH& batch) { return batch.material == BUILD_BARRIER; });
 }
 
 // ---- Files ----------------------------------------------------------------------------------------------------------
@@ -193,26 +191,6 @@ void liftOutOfBlock(const MODEL_OBJECT& block, std::vector<BUILD_LIGHT_PROBE>& p
             probe.place.z = box.maximum.z + ABOVE_FLOOR;
 }
 
-/// Materials that nothing is made of, or that have no picture: most are misspelt.
-void adviseOnMaterials(const std::filesystem::path& source, const std::vector<std::string>& unused)
-{
-    constexpr std::string_view GLOBAL = "$(GLOBAL)/";
-    LINE_READER in(source, ';');
-    std::filesystem::path pictures;  // none as long as the program alone knows where they lie
-    std::string keyword, name;
-    for (std::istringstream values; in.Next(keyword, values); name.clear()) {
-        values >> name;
-        const bool isSide = std::ranges::any_of(BOX_SIDES, [&](const BOX_SIDE& side) { return side.IsMeant(keyword); });
-        if (keyword == "textures" && name.starts_with(GLOBAL))
-            pictures = BUILD_findInGame(source, ("global/" + name.substr(GLOBAL.size())).c_str());
-        if (isSide && name != BARRIER && !pictures.empty() && BUILD_find(pictures, name + ".png").empty() &&
-            BUILD_find(pictures, name + ".svg").empty())
-            BUILD_advise("%sthere is no picture '%s'.", in.GetPlace().c_str(), name.c_str());
-        if (!isSide && keyword != "cell" && keyword != "block" && std::ranges::count(unused, name))
-            BUILD_advise("%snothing is made of '%s'.", in.GetPlace().c_str(), name.c_str());
-    }
-}
-
 void findSlidingDoors(const LEVEL_TEXTS::TEXT& main, std::vector<LEVEL_DOOR>& doors)
 {
     for (const BUILD_SECTION& section : main)
@@ -240,7 +218,7 @@ bool BUILD_readLevel(const std::filesystem::path& source, LEVEL_LINES& level)
     std::vector<MODEL_OBJECT>& objects = level.scene.objects;
     for (size_t i = 0; i < level.cells.size(); ++i)
         buildRoom(level, i, objects[level.cells[i].firstObject]);
-    adviseOnMaterials(source, level.scene.FindUnusedMaterials());
+    level.scene.AdviseOnMaterials(source);
     return BUILD_checkPeople(level, texts, names) && isFine;
 }
 
@@ -255,7 +233,7 @@ bool BUILD_level(const std::filesystem::path& source, std::vector<BUILD_FILE>& f
         return std::span(objects).subspan(level.cells[cell].firstObject, end - level.cells[cell].firstObject);
     };
     const std::vector<std::string> materials = BUILD_findCollisionMaterials(source);
-    const auto known = std::ranges::find(materials, BARRIER);
+    const auto known = std::ranges::find(materials, BUILD_BARRIER);
     const auto barrier = known != materials.end() ? static_cast<int32_t>(known - materials.begin()) : -1;
     for (size_t i = 0; i < level.cells.size(); ++i) {
         std::vector<MODEL_BOX> barriers;

@@ -207,7 +207,7 @@ void PEOPLE_CHECK::FindLockedDoors(const std::vector<LEVEL_DOOR>& doors)
 bool PEOPLE_CHECK::CheckWay(const BUILD_TEXT_LINE& line, const std::string& goal, const VEC3& from, const VEC3& to,
                             float radius)
 {
-    constexpr float STEP = 0.1f;
+    constexpr float STEP = 0.1f, LONGEST = 1000;  // a mistyped place may be so far away that a step is no more
     const std::string start = "the way to '" + goal + "' ";
     VEC3 way = to - from;
     const float length = VEC3_normalise(&way, &way);
@@ -223,7 +223,7 @@ bool PEOPLE_CHECK::CheckWay(const BUILD_TEXT_LINE& line, const std::string& goal
         if (!m_obstacles.IsFree({place + side, way}, length) || !m_obstacles.IsFree({place - side, way}, length))
             return say("passes a wall too closely");
         for (const LEVEL_DOOR& door : m_lockedDoors)
-            for (float along = 0; along < length; along += STEP)
+            for (float along = 0; along < std::min(length, LONGEST); along += STEP)
                 if (door.opening.Contains(place + way * along))
                     return say(("goes through '" + door.name + "', which is locked").c_str());
     }

@@ -22,6 +22,7 @@ bool read(const std::filesystem::path& source, SCENE_LINES& scene)
     for (const MODEL_OBJECT& object : scene.objects)
         if (object.batches.empty())
             in.Fail(object.place, "this has no sides.");
+    scene.AdviseOnMaterials(source);
     return in.IsFine();
 }
 

@@ -4,11 +4,13 @@
 #include <bit>
 #include <cmath>
 #include <set>
+#include <string_view>
 #include <utility>
 
 #include "base/maths/angles.h"
 #include "render/state/renderstate.h"
 #include "render/texcoords/texcoords.h"
+#include "tools/builder/lines.h"
 #include "tools/builder/mesh.h"
 #include "tools/builder/person.h"
 #include "tools/builder/report.h"
@@ -284,6 +286,7 @@ std::vector<std::string> SCENE_LINES::FindUnusedMaterials() const
 {
     std::set<std::string> names(m_receivers.begin(), m_receivers.end());
     names.insert(m_brightMaterials.begin(), m_brightMaterials.end());
+    names.insert(m_slots.begin(), m_slots.end());
     for (const BLEND& blend : m_blends)
         names.insert(blend.material);
     for (const SCROLL& scroll : m_scrolls)
@@ -292,4 +295,24 @@ std::vector<std::string> SCENE_LINES::FindUnusedMaterials() const
         for (const MODEL_BATCH& batch : object.batches)
             names.erase(batch.material);
     return {names.begin(), names.end()};
+}
+
+void SCENE_LINES::AdviseOnMaterials(const std::filesystem::path& source) const
+{
+    constexpr std::string_view GLOBAL = "$(GLOBAL)/";
+    const std::vector<std::string> unused = FindUnusedMaterials();
+    LINE_READER in(source, ';');
+    std::filesystem::path pictures;  // none as long as the program alone knows where they lie
+    std::string keyword, name;
+    for (std::istringstream values; in.Next(keyword, values); name.clear()) {
+        values >> name;
+        const bool isSide = std::ranges::any_of(BOX_SIDES, [&](const BOX_SIDE& side) { return side.IsMeant(keyword); });
+        const bool needsPicture = isSide && name != BUILD_BARRIER && !contains(m_slots, name) && !pictures.empty();
+        if (keyword == "textures" && name.starts_with(GLOBAL))
+            pictures = BUILD_findInGame(source, ("global/" + name.substr(GLOBAL.size())).c_str());
+        if (needsPicture && BUILD_find(pictures, name + ".png").empty() && BUILD_find(pictures, name + ".svg").empty())
+            BUILD_advise("%sthere is no picture '%s'.", in.GetPlace().c_str(), name.c_str());
+        if (!isSide && keyword != "cell" && keyword != "block" && std::ranges::count(unused, name))
+            BUILD_advise("%snothing is made of '%s'.", in.GetPlace().c_str(), name.c_str());
+    }
 }

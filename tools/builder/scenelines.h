@@ -3,11 +3,14 @@
 #include <filesystem>
 #include <sstream>
 #include <string>
+#include <string_view>
 #include <vector>
 
 #include "tools/builder/lighting.h"
 #include "tools/builder/rooms.h"
 #include "tools/builder/skin.h"
+
+constexpr std::string_view BUILD_BARRIER = "barrier";  ///< A material that holds people, and that nobody sees.
 
 class SCENE_LINES
 {
@@ -22,7 +25,8 @@ public:
     void AddProjectors(BUILD_MODEL& model, size_t first, size_t last) const;
 
     std::vector<std::string> GetProjectorNames() const;
-    std::vector<std::string> FindUnusedMaterials() const;  ///< Lines speak of them, and no object shows them.
+    /// Of those in the text that nothing is made of, or that have no picture: most are misspelt.
+    void AdviseOnMaterials(const std::filesystem::path& source) const;
 
     std::vector<MODEL_OBJECT> objects;
     std::vector<BUILD_BONE> bones;
@@ -45,6 +49,7 @@ private:
         size_t objectCount;  ///< When it was read.
     };
 
+    std::vector<std::string> FindUnusedMaterials() const;  ///< Lines speak of them, and no object shows them.
     bool ReadMesh(std::istringstream& values);
     bool ReadHinge(std::istringstream& values);
     bool ReadBone(std::istringstream& values);

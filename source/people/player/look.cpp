@@ -20,7 +20,7 @@ void PLAYER_updateLook(float seconds)
 void PLAYER::UpdateLookStep(float seconds)
 {
     CAMERA* const camera = CAMERAS::GetPlayerCamera();
-    if (camera && !camera->IsActive() && m_anim.model.flags & MODEL_HIDDEN)
+    if (camera && !camera->IsActive() && m_anim.model.flags & MODEL_HIDDEN && m_mode != PLAYER_MODE::ATTACHED)
         m_anim.model.SetVisible(true);  // a cut scene sees him from elsewhere
     if (!camera || camera->GetControl() != CAMERA_CONTROL::NORMAL || !m_look.isEnabled)
         return;
@@ -95,13 +95,15 @@ VEC3 PLAYER::DriftThroughScope(const LOOK_STEP& look, float seconds)
     return drift * (PACE * seconds);
 }
 
-/// Through a scope, behind a mounted gun, or with the eye in his head he is not in the picture, nor is what he holds.
+/// Through a scope, behind a mounted gun, in a vehicle, or with the eye in his head he is not in the picture, nor is what
+/// he holds.
 void PLAYER::ShowFigure(const CAMERA& camera)
 {
     constexpr float GOES = 0.25f, COMES = 0.3f;
     const bool isHidden = m_anim.model.flags & MODEL_HIDDEN;
     const VEC3 way = m_anim.GetBoneWorldPosition(ANIM_BONE_SKEL_HEAD) - camera.GetPosition();
-    const bool isSeen = !m_zoom.IsScopeShown() && m_mode != PLAYER_MODE::MOUNTED && VEC3_length(&way) > (isHidden ? COMES : GOES);
+    const bool isSeen = !m_zoom.IsScopeShown() && m_mode != PLAYER_MODE::MOUNTED && m_mode != PLAYER_MODE::ATTACHED &&
+                        VEC3_length(&way) > (isHidden ? COMES : GOES);
     if (isSeen == isHidden)
         m_anim.model.SetVisible(isSeen);
 }

@@ -201,30 +201,17 @@ void CAMERA::KeepClear(float seconds)
     const VEC3 forward = MTX_getRow(m_view, 2);
     m_targetCell = findCell(m_targetCell, m_destinationPoint);
     const VEC3 eye = m_obstruction.Update(m_sourcePoint, m_destinationPoint, m_targetCell, seconds);
-    LowerPulledView();
     source.Reset();
     destination.Reset();
     LookAlong(eye, m_destinationPoint + forward * LOOKS_AHEAD - eye);
 }
 
-/// A view that was lifted comes down again while it is pulled in.
-void CAMERA::LowerPulledView()
-{
-    if (m_obstruction.IsFloor())
-        return;
-    if (m_obstruction.IsObstructed() && !m_isCoverDriven) {
-        destination.viewOffset.z = source.viewOffset.z - m_polarLift * m_obstruction.GetPullRatio();
-        return;
-    }
-    destination.viewOffset.z *= 0.99f;
-    source.viewOffset.z = 0;
-}
-
 void CAMERA::SetActive(bool on)
 {
-    m_isActive = on;
-    if (!on)
-        EndShake();  // or the next camera's picture would stay where it was
+    if (std::exchange(m_isActive, on) == on)
+        return;
+    m_sniper = {};  // whom it watches may have gone far meanwhile
+    EndShake();     // or the next camera's picture would stay where it was
 }
 
 /// Nobody notices it in another camera's picture.
@@ -236,7 +223,7 @@ void CAMERA::Shake(float amount, float seconds)
 
 void CAMERA::UpdateShake(float seconds)
 {
-    if (m_shake.duration == 0 || !m_viewport)
+    if (m_shake.duration == 0 || !m_viewport || seconds == 0)
         return;
     m_shake.elapsed += seconds;
     if (m_shake.elapsed >= m_shake.duration)
@@ -366,7 +353,6 @@ void CAMERA::SetPlayerOrbit(const CAMERA_TURN& turn, float seconds)
     CAMERA_OFFSET view = getOffset(m_settings.destination);
     view.radius += below * 0.25f - (1 - m_zoom) * 0.5f;
     destination.SetOffset(view);
-    m_polarLift = below * 0.1f;
     const float radius = getOffset(m_settings.source).radius - std::max(orbit.polar, 0.0f) * 0.75f;
     orbit.radius = m_isCoverDriven ? m_coverRadius : radius;
     source.SetOffset(orbit);

@@ -94,7 +94,6 @@ private:
     void EaseSniperView(float seconds);
     void LookAlong(const VEC3& eye, VEC3 way);
     void KeepClear(float seconds);
-    void LowerPulledView();
     void UpdateShake(float seconds);
     void EndShake();
     void ReportPlace();
@@ -112,7 +111,7 @@ private:
     struct { VEC3 point; bool hasStarted; } m_sniper = {};
 
     // Of the player's view.
-    float m_zoom = 1, m_zoomTarget = 1, m_polarLift = 0;
+    float m_zoom = 1, m_zoomTarget = 1;
     float m_coverRadius = 0;
     bool m_isCoverDriven = false;
 };

@@ -180,13 +180,16 @@ void CameraPositionMode::Update(const MTX& view, float zoom, float seconds)
     }
 }
 
-/// The camera flies as fast as the waypoints say. Those that say nothing leave it where it is.
+/// The camera flies as fast as the waypoints say. One that says nothing changes nothing; two of them leave it where it is.
 void CameraPositionMode::MoveAlong(const WAYPOINT_SPLINE& spline, float seconds)
 {
     constexpr float UNSAID = WAYPOINT_LINES{}.velocity;
+    constexpr int32_t SEGMENT = WAYPOINT_SPLINE::SAMPLES_PER_SEGMENT;
     const int32_t last = spline.GetSampleCount() - 1;
     const int32_t sample = std::min(static_cast<int32_t>(splineParameter * static_cast<float>(last)), last - 1);
-    const float speed = spline.GetSpeedAtPoint(sample);
+    const int32_t start = sample - sample % SEGMENT;
+    const float passed = spline.GetSpeedAtPoint(start), next = spline.GetSpeedAtPoint(start + SEGMENT),
+                speed = std::max(passed, next) < UNSAID ? spline.GetSpeedAtPoint(sample) : std::min(passed, next);
     VEC3 from, to;
     if (speed >= UNSAID || !spline.GetPoint(sample, &from) || !spline.GetPoint(sample + 1, &to))
         return;
@@ -249,6 +252,7 @@ VEC3 CameraPositionMode::GetPlayerPosition(const CELLENTITY& player)
     const VEC3 target = player.GetCameraTarget();
     if (m_isFresh || !player.IsAnchorHeld() || VEC3_distanceSq(&target, &m_anchor) >= HELD_DISTANCE * HELD_DISTANCE)
         m_anchor = target;
+    m_anchor.z = target.z;  // an elevator takes the view along
     return m_anchor;
 }
 

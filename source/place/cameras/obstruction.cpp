@@ -68,11 +68,7 @@ void CAMERA_OBSTRUCTION::Cast(const VEC3& eye, const VEC3& destination, CELL* ce
 {
     SEGMENTCOLLIDER cast;
     m_pullTarget = 0;
-    m_isFloor = false;
-    if (!isBlocked(cast, destination, eye, cell))
-        return;
-    m_isFloor = cast.hitNormal.z >= MATH_TOLERANCE;
-    if (m_strategy != CAMERA_STRATEGY::MAINTAIN_LENGTH)
+    if (!isBlocked(cast, destination, eye, cell) || m_strategy != CAMERA_STRATEGY::MAINTAIN_LENGTH)
         return;
     const VEC3 hidden = eye - cast.hitPoint;
     m_pullTarget = VEC3_length(&hidden) + getMargin();
@@ -88,7 +84,6 @@ VEC3 CAMERA_OBSTRUCTION::Update(const VEC3& eye, const VEC3& destination, CELL* 
                            g_cameraGlobals.obstructionResponseDamper, seconds);
     VEC3 way = destination - eye;
     const float distance = VEC3_normalise(&way, &way);
-    m_pullRatio = distance > 0 ? std::clamp(m_pullTarget / distance, 0.0f, 1.0f) : 0;
     const float pull = std::clamp(m_pull, 0.0f, std::max(distance - NEAREST, 0.0f));
     const VEC3 place = eye + way * pull;
     return pushOut(place, cell && cell->ContainsPoint(place) ? cell : CELL::FindByPosition(place));

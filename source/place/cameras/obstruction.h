@@ -18,14 +18,9 @@ public:
     /// Returns where the eye can be. `cell` is that of the destination.
     VEC3 Update(const VEC3& eye, const VEC3& destination, CELL* cell, float seconds);
 
-    bool IsObstructed() const { return m_pullTarget > 0; }
-    bool IsFloor() const { return m_isFloor; }  ///< What is in the way faces upwards.
-    float GetPullRatio() const { return m_pullRatio; }  ///< How much of the distance is lost: 0 to 1.
-
 private:
     void Cast(const VEC3& eye, const VEC3& destination, CELL* cell);
 
     CAMERA_STRATEGY m_strategy;
-    float m_pull = 0, m_pullTarget = 0, m_previousTarget = 0, m_pullRatio = 0;
-    bool m_isFloor = false;
+    float m_pull = 0, m_pullTarget = 0, m_previousTarget = 0;
 };

@@ -47,8 +47,8 @@ void CUT_SCENE_READER::OnSection(INIFILE_LINE_DATA* line)
         return;
     if (!isFrame && !std::strchr("+-.0123456789", *line->GetKeyword()))
         line->Report("no time, which counts as 0");
-    else if (line->GetCount() > (isFrame ? 1 : 0))
-        line->Report("nothing reads the last values");
+    else
+        line->ReportBeyond(isFrame ? 1 : 0);
     m_time = isFrame ? line->GetFloat(0) * FRAME : static_cast<float>(INIFILE_readNumber(line->GetKeyword()));
     m_current = &m_scene.m_times[m_time];
     m_scene.m_length = std::max(m_scene.m_length, m_time);

@@ -65,8 +65,8 @@ bool CutSceneEvent::AddEvent(CutSceneTime& time, INIFILE_LINE_DATA& data, const 
     event->line = data.GetPlace().line;
     if (line.GetFault() != SCRIPT_LINE::NONE)
         return false;
-    if (kind->values && data.GetCount() > kind->values && line.HasUnread())  // commands take anything
-        data.Report("nothing reads the last values");
+    if (kind->values && line.HasUnread())  // commands take anything
+        data.ReportBeyond(kind->values);
     time.events.push_back(std::move(event));
     return true;
 }

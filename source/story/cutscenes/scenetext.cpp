@@ -120,8 +120,8 @@ void TEXT_READER::OnLine(INIFILE_LINE_DATA* line)
         row->set(*text, SCRIPT_LINE(*line));
     else
         isDamaged = true;
-    if (row->values && line->GetCount() > row->values)
-        line->Report("nothing reads the last values");
+    if (row->values)
+        line->ReportBeyond(row->values);
 }
 
 }  // namespace

@@ -33,8 +33,11 @@ public:
     void OnSection(INIFILE_LINE_DATA* line) override
     {
         m_timer = nullptr;
-        if (line->HasValues(1))
-            m_timer = &s_timers->emplace_back(line->GetArg(0));
+        if (!line->HasValues(1))
+            return;
+        if (Find(MakeName(line->GetArg(0))))
+            line->Report("another timer has this name: each runs the commands of both");
+        m_timer = &s_timers->emplace_back(line->GetArg(0));
     }
     void OnLine(INIFILE_LINE_DATA* line) override;
 
@@ -59,6 +62,8 @@ void ENTITYTIMER::READER::OnLine(INIFILE_LINE_DATA* line)
     if (!m_timer || !line->HasValues(1))
         return;
     const char *const key = line->GetKeyword(), *const value = line->GetArg(0);
+    if (!STRING_isSame(key, "outcome"))
+        line->ReportBeyond(1);
     if (STRING_isSame(key, "entity")) {
         m_timer->m_npc = HASHNAME(value);
     } else if (STRING_isSame(key, "period")) {

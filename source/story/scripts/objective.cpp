@@ -221,6 +221,8 @@ public:
             return line->ReportUnknown();
         if (!line->HasValues(1))
             return;
+        if (Find(MakeName(line->GetArg(0))))
+            line->Report("another objective has this name: each runs the commands of both");
         m_objective = &s_objectives->list.emplace_back();
         m_objective->m_name = MakeName(line->GetArg(0));
         m_objective->m_title = line->GetArg(0);
@@ -236,6 +238,8 @@ private:
 void OBJECTIVE::READER::ReadConditions(const INIFILE_LINE_DATA& line)
 {
     const uint32_t pairs = line.GetCount() / 2;
+    if (m_objective->m_conditionCount > 0)
+        line.Report("it takes the place of an earlier line of the same key");
     if (line.GetCount() % 2)
         line.Report("the last condition has no name");
     if (pairs > CONDITIONS)

@@ -56,8 +56,9 @@ void readModel(void* field, INIFILE_LINE_DATA* line)
 
 void readSecondCopy(void* field, INIFILE_LINE_DATA* line)
 {
+    constexpr INIFILE_ENUM WORDS[] = {{"false", 0}, {"true", 1}, {nullptr, 1}};
     if (line->HasValues(1))
-        *static_cast<int32_t*>(field) = !STRING_isSame(line->GetArg(0), "false");
+        *static_cast<int32_t*>(field) = line->GetEnum(0, WORDS);
 }
 
 /// Behind an effect's file stands the name of its group, which nobody needs.
@@ -114,20 +115,22 @@ void readRateOfFire(void* field, INIFILE_LINE_DATA* line)
 
 void readClipCapacity(void* record, INIFILE_LINE_DATA* line)
 {
+    constexpr INIFILE_ENUM WORDS[] = {{"single", 1}, {}};
     auto& gun = *static_cast<GunSpec*>(record);
     if (!line->HasValues(1))
         return;
     gun.clipCapacity = line->GetInt(0);
-    gun.isSingleLoad = line->GetCount() == 2 && STRING_isSame(line->GetArg(1), "single");
+    gun.isSingleLoad = line->GetCount() == 2 && line->GetEnum(1, WORDS);
 }
 
 void readRecoil(void* record, INIFILE_LINE_DATA* line)
 {
     constexpr float DEFAULT_AMOUNT = 30;
+    constexpr INIFILE_ENUM WORDS[] = {{"low", 0}, {"high", 1}, {nullptr, 1}};
     auto& gun = *static_cast<GunSpec*>(record);
     if (!line->HasValues(1))
         return;
-    gun.hasHighRecoil = !STRING_isSame(line->GetArg(0), "low");
+    gun.hasHighRecoil = line->GetEnum(0, WORDS);
     gun.recoil = line->GetCount() == 2 ? line->GetFloat(1) : DEFAULT_AMOUNT;
 }
 

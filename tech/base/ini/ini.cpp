@@ -236,8 +236,8 @@ bool INIFILE_LINE_DATA::TryProcess(void* record, const INIFILE_KEYWORD* table)
     const uint32_t count = isList ? static_cast<uint32_t>(row->parameter.value) : 1;
     if (row->type != INI_TYPE::Function && !HasValues(count))
         return false;
-    if (row->type != INI_TYPE::Function && GetCount() > count)
-        Report("nothing reads the last values");
+    if (row->type != INI_TYPE::Function)
+        ReportBeyond(count);
     Process(record, table);
     return true;
 }
@@ -250,6 +250,12 @@ bool INIFILE_LINE_DATA::HasValues(uint32_t count) const
     std::snprintf(text, sizeof text, "%.100s needs %u value%s", GetKeyword(), count, count == 1 ? "" : "s");
     Report(text);
     return false;
+}
+
+void INIFILE_LINE_DATA::ReportBeyond(uint32_t count) const
+{
+    if (GetCount() > count)
+        Report("nothing reads the last values");
 }
 
 void INIFILE_LINE_DATA::SetPlace(const char* fileName, std::string_view textBefore)

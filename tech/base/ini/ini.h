@@ -91,6 +91,7 @@ public:
     /// missing ones, which store nothing. False: values are missing.
     bool TryProcess(void* record, const INIFILE_KEYWORD* table);
     bool HasValues(uint32_t count) const;  ///< False, with a report, when fewer items follow the keyword.
+    void ReportBeyond(uint32_t count) const;  ///< Values behind so many: nothing reads them.
     void Report(const char* fault) const;  ///< Logs what is wrong with the line, and where it stands.
     void ReportUnknown() const;            ///< Its keyword means nothing here.
     void Log(const char* format, ...) const PRINTF_LIKE(2, 3);  ///< Logs a line that begins with the place of this one.

@@ -156,6 +156,7 @@ TEST_F(LevelCheckTest, SaysWhatMayNotBeMeant)
         {"pos = 2 2 0",            "pos = 2 12 0",               "line 10: it does not stand on a floor"},
         {"pos = 8 2 0",            "pos = 2 8 0",                "the way to 'r2' goes through a wall"},
         {"pos = 8 2 0",            "pos = 12 2 0",               "the way to 'r2' goes through 'gate', which is locked"},
+        {"pos = 8 5.2 0",          "pos = 99999999999 5.2 0",    "it does not stand on a floor"},  // and that at once
         {"link1 = west",           "",                           "no link leads back from 'east'"},
         {"block low 1 6",          "block low 1 5.4",            "passes a wall too closely"},
         {"block low 1 6 0  3 7",   "block low 4 4 0  5 7",       "the way to 'east' goes through a wall"},

@@ -150,6 +150,9 @@ TEST_F(SceneTest, TellsWhichLineIsWrong)
     for (const char* line : {"rooms", "blend wood glue", "scroll wood 1", "lamp 1 2 3", "walls brick", "mesh none.obj", "mesh a.obj 1 O 2 0", "block b 0 0 0 1 1 1",
                              "block b 0 0 0 1 1 1\ntop a_texture_whose_name_is_far_too_long"})
         EXPECT_FALSE(BUILD_model(writeFile("a.model", std::string("textures x\n") + line), model)) << line;
+    testing::internal::CaptureStderr();
+    EXPECT_TRUE(BUILD_model(writeFile("a.model", "textures x\nslot SKN\nblock b 0 0 0 1 1 1\ntop SKIN\n"), model));
+    EXPECT_THAT(testing::internal::GetCapturedStderr(), testing::HasSubstr("line 2: nothing is made of 'SKN'"));
 
     std::string skeleton = "textures x\nmesh a.obj\n";
     for (int bone = 0; bone < 20; ++bone) {

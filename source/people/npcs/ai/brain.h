@@ -23,9 +23,7 @@ struct AI_LEVEL_SETTINGS {
 struct AI_CLOSE_COMBAT {
     float depth = 0;  ///< Metres under water.
     bool isHeadingLocked = false, isHolding = false, isClose = false;
-    VEC3 held = {};     ///< Where he stays while his clips would move him.
-    VEC3 mark = {};     ///< Where he has been, or nearly so,
-    float seconds = 0;  ///< for so long.
+    VEC3 held = {};  ///< Where he stays while his clips would move him.
 };
 
 class AI
@@ -103,6 +101,7 @@ public:
     bool FollowTarget(HASHNAME nodes);                         ///< The same, up to the enemy.
     bool StepUp();  ///< From the last node straight to the enemy. False: there is something between.
     WAY GoToCover(HASHNAME nodes, NAVNODE& cover, bool run);
+    bool HasStopped(float seconds);  ///< Something bars the way. Told after longer than it takes a door to shut.
 
     void SetBusy() { isBusy = true, isThrowing = false; }  ///< He plays a clip that nothing may interrupt.
 
@@ -135,7 +134,6 @@ private:
     void ShoutWarning() const;
     void ShareTarget();
     bool Stalk(HASHNAME nodes, float seconds, bool isAmbush);
-    bool HasStopped(float seconds);
     void Bite();
     void CheckThrowRelease();
     void Throw(const VEC3& point);
@@ -152,6 +150,10 @@ private:
     uint32_t m_changeCount = 0;
     uint32_t m_lostNodes = 0;
     AI_CLOSE_COMBAT m_closeCombat;
+    struct {
+        VEC3 place;
+        float seconds;
+    } m_stop = {};  ///< Where he has been, or nearly so, and for how long.
     uint32_t m_voice = SOUND_NONE;
     bool m_hasStruck = false;  ///< In this swing.
 };

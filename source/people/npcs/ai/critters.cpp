@@ -52,23 +52,6 @@ void AI::Bite()
         player->TakeDamage({.attacker = m_npc.GetAnim(), .push = -1.35f, .amount = 5});
 }
 
-/// Told after longer than it takes a door to shut that barred his way.
-bool AI::HasStopped(float seconds)
-{
-    constexpr float NEAR_METRES = 0.2f, LONGEST = 8;
-    AI_CLOSE_COMBAT& state = m_closeCombat;
-    const VEC3 position = m_npc.GetPosition();
-    state.seconds += seconds;
-    if (VEC3_distanceSq(&position, &state.mark) > NEAR_METRES * NEAR_METRES) {
-        state.mark = position;
-        state.seconds = 0;
-    }
-    const bool hasStopped = state.seconds > LONGEST;
-    if (hasStopped)
-        state.seconds = 0;
-    return hasStopped;
-}
-
 /// In an ambush the critter waits in its place until somebody is near.
 bool AI::Stalk(HASHNAME nodes, float seconds, bool isAmbush)
 {

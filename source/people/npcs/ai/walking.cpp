@@ -127,6 +127,19 @@ void AI::ForgetLostNodes()
             state->ForgetNodes();
 }
 
+bool AI::HasStopped(float seconds)
+{
+    constexpr float NEAR_METRES = 0.2f, LONGEST = 8;
+    const VEC3 position = m_npc.GetPosition();
+    m_stop.seconds += seconds;
+    if (VEC3_distanceSq(&position, &m_stop.place) > NEAR_METRES * NEAR_METRES)
+        m_stop = {position, 0};
+    const bool hasStopped = m_stop.seconds > LONGEST;
+    if (hasStopped)
+        m_stop.seconds = 0;
+    return hasStopped;
+}
+
 bool AI::StepUp()
 {
     constexpr float FAR_SQ = 100, KNEE = 0.4f;

@@ -1,5 +1,6 @@
 #include "animation/database.h"
 #include "frontend/savegames.h"
+#include "furniture/furniture.h"
 #include "npcs/npc.h"
 #include "outcomes/outcome.h"
 #include "player/claim.h"
@@ -54,6 +55,18 @@ TEST_F(LifeTest, NobodyMovesInAPause)
     MAIN_getGame()->Update(0);
     EXPECT_EQ(GetPlayer().GetPosition().y, place.y);
     EXPECT_EQ(ANGLE_turnTowards(ANGLE_WAY::SHORTER, 0, 90, 100), 0);
+}
+
+TEST_F(LifeTest, TheViewStandsStillInAPause)
+{
+    Hold(CONTROL_ACTION::CROUCH);
+    Step(1);
+    const CAMERA& camera = *CAMERAS::GetPlayerCamera();
+    const float height = camera.GetPosition().z, slope = MTX_getRow(camera.GetMatrix(), 2).z;
+    for (int frame = 0; frame < 100; ++frame)
+        MAIN_getGame()->Update(0);
+    EXPECT_NEAR(camera.GetPosition().z, height, 0.01f);
+    EXPECT_NEAR(MTX_getRow(camera.GetMatrix(), 2).z, slope, 0.01f);
 }
 
 /// Through a hole in the floor of a doorway, say.
@@ -115,6 +128,22 @@ TEST_F(LifeTest, TheViewGoesWithHimWhenAScriptMovesHim)
 }
 
 /// Whatever moves him, and whatever he does: at last he is free again.
+TEST_F(LifeTest, TheViewRidesInTheElevator)
+{
+    const FURNITURE& crate = *FURNITURE::Find("lift_crate"_name);
+    GetPlayer().SetPosition(crate.GetPosition() + VEC3{0, 0, 1.7f});
+    Step(3);
+    const auto getHeight = [] { return CAMERAS::GetPlayerCamera()->GetDestination().z - GetPlayer().GetPosition().z; };
+    const float height = getHeight(), bottom = crate.GetPosition().z;
+    float way = 0;
+    for (int frame = 0; frame < 600; ++frame) {
+        StepFrame();
+        way = std::max(way, std::abs(crate.GetPosition().z - bottom));
+        ASSERT_NEAR(getHeight(), height, 0.1f) << "frame " << frame;
+    }
+    EXPECT_GT(way, 1);
+}
+
 TEST_F(LifeTest, ScriptsGiveHimBack)
 {
     PLAYER& player = GetPlayer();

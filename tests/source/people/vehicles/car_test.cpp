@@ -318,6 +318,14 @@ TEST_F(CarTest, DriverGetsInDrivesAndGetsOut)
     EXPECT_NEAR(driver.GetPosition().z, driver.GetHipHeight(), 0.05f) << "on the ground";
 }
 
+TEST_F(CarTest, WhoseLastNodeIsBelowTheVehicleGetsInAllTheSame)
+{
+    m_van.MoveTo(m_van.cell, {-3, -24, 0.36f});
+    AddEntities("[navnode v1]\nset = v\npos = -3 -28 0\nlink1 = v2\n[navnode v2]\nset = v\npos = -3 -24 0\nlink1 = v1\n");
+    const NPC& passenger = Make("passenger", "pos = -3 -29 0\nnavnodes = v\nstate = state_passenger van enter");
+    EXPECT_TRUE(StepUntil(20, [&] { return passenger.movement.isAttached; })) << passenger.GetPosition().y;
+}
+
 TEST_F(CarTest, WhoRidesComesAlongOutOfSight)
 {
     m_van.MoveTo(m_van.cell, {-3, -24, 0.36f});

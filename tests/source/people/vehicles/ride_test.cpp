@@ -24,12 +24,15 @@ TEST_F(PlayerRideTest, RidesUntilHeGetsOut)
     m_van.SetSplineByName("lane"_name, CAR_END::STOP);
     Step(1);
     EXPECT_EQ(player.GetMode(), PLAYER_MODE::ATTACHED);
+    const uint32_t& look = player.GetAnimation()->model.flags;
+    EXPECT_TRUE(look & MODEL_HIDDEN) << "head and hands, too";
     EXPECT_GT(player.GetVelocity().y, 5);
     const VEC3 van = m_van.GetPosition(), inside = player.GetPosition();
     EXPECT_LT(VEC3_distanceSq(&van, &inside), 0.1f);
     ASSERT_TRUE(StepUntil(4, [&] { return m_van.HasArrived(); }));
     Tap(CONTROL_ACTION::ACTION);
     EXPECT_EQ(player.GetMode(), PLAYER_MODE::STANDARD);
+    EXPECT_FALSE(look & MODEL_HIDDEN);
     Hold(CONTROL_ACTION::FORWARD);
     const VEC3 beside = player.GetPosition();
     EXPECT_GT(std::abs(beside.x - m_van.GetPosition().x), 1.2f) << "he stands beside it,";

@@ -6,6 +6,8 @@
 #include "cameras/viewport.h"
 #include "developer/gameconsole.h"
 #include "loading/levelfiles.h"
+#include "navigation/spline.h"
+#include "navigation/waypoint.h"
 #include "tests/support/player_test.h"
 
 namespace {
@@ -146,6 +148,39 @@ TEST_F(CameraTest, LooksAfterWhatHides)
     }
 }
 
+/// The last waypoint of a flight often says nothing, nor does it have to.
+TEST_F(CameraTest, FliesAtThePaceOfItsWaypoints)
+{
+    for (const auto& [first, last] : {std::pair("velocity = 2", ""), {"", "velocity = 2"}, {"velocity = 2", "velocity = 2"}}) {
+        LEVELFILES::ProcessText(std::string("[waypoint f1]\ngroup = flight\norder = 1\npos = -6 2 2\n") + first +
+                                "\n[waypoint f2]\ngroup = flight\norder = 2\npos = 6 2 2\n" + last +
+                                "\n[camera flies]\nsource_mode = spline_path\nsource_spline = flight\nenable = no\n");
+        WAYPOINT_SPLINE::RebuildAll();
+        CAMERA& camera = *Find("flies");
+        VIEWPORT_find("player1")->SetCamera(&camera);
+        Step(3);
+        EXPECT_NEAR(camera.GetPosition().x, 0, 0.3f) << first << last;
+        for (ENTITY* const one : {static_cast<ENTITY*>(WAYPOINT::Find("f1")), static_cast<ENTITY*>(WAYPOINT::Find("f2")),
+                                  static_cast<ENTITY*>(&camera)})
+            one->Destroy();
+    }
+}
+
+TEST_F(CameraTest, AMarksmansViewBeginsAtItsTarget)
+{
+    LEVELFILES::ProcessText("[camera marksman]\nsource_mode = fixed\nsource_position = 0 1 4\ndest_mode = target_entity\n"
+                            "dest_type = PLAYERS\ndest_object = player1\nis_sniper_cam = yes\nenable = no\n");
+    for (const VEC3& place : {VEC3{-7, 8, 1}, VEC3{7, 8, 1}}) {
+        GetPlayer().SetPosition(place);
+        VIEWPORT_find("player1")->SetCamera(Find("marksman"));
+        StepFrame();
+        const VEC3 way = place - Find("marksman")->GetPosition();
+        EXPECT_GT(dot(MTX_getRow(Find("marksman")->GetMatrix(), 2), way) / VEC3_length(&way), 0.98f) << place.x;
+        VIEWPORT_find("player1")->SetCamera(CAMERAS::GetPlayerCamera());
+        StepFrame();
+    }
+}
+
 TEST_F(CameraTest, SaysWhatItMisses)
 {
     LEVELFILES::ProcessText("[camera late]\nenable = no\nsource_mode = fixed\n[camera unmade]\nsource_mode = fixed\n"
@@ -201,6 +236,9 @@ TEST_F(CameraTest, LevelsHaveTheirOwn)
     roof->Shake(3, 0.2f);
     StepFrame();
     EXPECT_NE(picture.width, 1);
+    const float x = picture.x;
+    roof->Update(0);
+    EXPECT_EQ(picture.x, x) << "it stands still in a pause";
     Step(0.3f);
     EXPECT_EQ(picture.width, 1);
     EXPECT_EQ(picture.x, 0);

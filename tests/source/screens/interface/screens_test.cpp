@@ -42,7 +42,8 @@ protected:
             file = writeFile("screens.ini", "[frontend]\nnumlayfiles = 3\nstart = title\n[other]\n[screen a]\n"
                                             "layfilename = main\nwidget menu speed slider 5 6 left right\n"
                                             "widget menu short slider 5\nwidget menu last back\n[screen b]\nlayfilename = options\n"
-                                            "[screen c]\nlayfilename = title\n[screen d]\nlayfilename = unread\nlayfile = typo\n");
+                                            "[screen c]\nlayfilename = title\n[screen d]\nlayfilename = unread\n"
+                                            "layfile = typo\n");
         }
         ui = UIManager::LoadUI(file, "TEST");
         for (const char* name : {"main", "options", "title"}) {

@@ -67,6 +67,7 @@ protected:
                                          "[objective either]\ntype = trigger a trigger b\nany_type = on\n"
                                          "[objective missing]\ntype = trigger nowhere kills nobody vehicle_finish none\n"
                                          "[objective never]\ntype = destroys nothing\n"
+                                         "[objective twice]\n[objective twice]\ntype = external x\ntype = trigger a\n"
                                          "[objective acts]\nactive = on\ntype = trigger b\noutcome = trigger e enter\n";
     static constexpr char TIMERS[] =
         "[timer plain]\nactive = on\nperiod = 1\noutcome = trigger a enter\n"
@@ -74,7 +75,8 @@ protected:
         "[timer goes_mad]\nentity = man\nactivate = npc_state_change\nstate = state_mental\nenable = on\nperiod = 0.5\n"
         "outcome = trigger c enter\n"
         "[timer waits]\nperiod = 0.5\noutcome = trigger d enter\n"
-        "[timer lost]\nentity = mna\nactivate = npc_spawn\nenable = on\nperiod = 1\n";
+        "[timer lost]\nentity = mna\nactivate = npc_spawn\nenable = on\nperiod = 1\n"
+        "[timer lost]\nperiod = 1,5\n";
 };
 
 }  // namespace
@@ -132,7 +134,10 @@ TEST_F(StoryPartsTest, ObjectivesKnowWhatHappened)
     }
     EXPECT_TRUE(holds("always")) << "more may stand behind the word";
     EXPECT_FALSE(holds("mistyped"));
-    for (const char* const slip : {"'objecctive x'", "stylee RESULT", "Unkown objective type kill"})
+    for (const char* const slip :
+         {"'objecctive x'", "stylee RESULT", "Unkown objective type kill", "another objective has this name",
+          "it takes the place of an earlier line", "another timer has this name",
+          "nothing reads the last values: 'period 1 5'"})
         EXPECT_THAT(log(), testing::HasSubstr(slip));
     EXPECT_TRUE(holds("missing")) << "who was never there is done with";
     EXPECT_THAT(log(), testing::HasSubstr("OBJECTIVE missing: condition 1 names what is not there, and counts as done"));

@@ -51,13 +51,14 @@ TEST_F(ArmouryTest, WhatAGunLacksIsLoggedAndReplaced)
 {
     const GunSpec& gun =
         OpenGun("MuzzleVelocity = 0\nRateOfFire = -5\nReloadTime = soon\nProjectileType = nothing\nzoom = 1\n"
-                "FireSound = loud");
+                "FireSound = loud\nClipCapacity = 0 singel\nrecoil = hgih\nsecond_copy = of");
     EXPECT_EQ(gun.muzzleVelocity, 300);
     EXPECT_FLOAT_EQ(gun.secondsPerRound, 0.1f);
     EXPECT_EQ(gun.reloadTime, 10);
     for (const char* complaint : {"'g' needs a MuzzleVelocity", "'g' needs a RateOfFire", "'g' needs a ReloadTime",
                                   "'g' has no EffectiveRange", "'g' needs a ClipCapacity", "'g' has no ProjectileType", "'g' has no model",
-                                  "soon is no number", "zoom needs", "BANK::SOUND, not 'loud'"})
+                                  "soon is no number", "zoom needs", "BANK::SOUND, not 'loud'",
+                                  "singel is none of", "hgih is none of", "of is none of"})
         EXPECT_THAT(log(), HasSubstr(complaint));
 }
 

@@ -116,9 +116,14 @@ void AI_STATE_RIDE::SitDown(CCar& car, const AI_STATE_CONFIG& config)
         car.SetSplineByName(words->spline, CAR_END::STOP);
 }
 
-void AI_STATE_RIDE::WalkToDoor(CCar& car)
+/// The vehicle may stand on the last node: then the man gets in from where it stops him.
+void AI_STATE_RIDE::WalkToDoor(CCar& car, float seconds)
 {
-    if (!m_npc.brain.MoveTo(m_nodes, NPC::GetSeatPosition(car, m_place.door), false))
+    constexpr float NEAR_SQ = 16;
+    const VEC3 door = NPC::GetSeatPosition(car, m_place.door), position = m_npc.GetPosition();
+    const bool isThere = m_npc.brain.MoveTo(m_nodes, door, false),
+               isBarred = m_npc.brain.HasStopped(seconds) && VEC3_distanceSq(&position, &door) < NEAR_SQ;
+    if (!isThere && !isBarred)
         return m_npc.PlaySmoothly(NPC_ACTION::WALK);
     car.OpenSection(m_place.section, OPENING, 0);
     SetInside(true);
@@ -163,7 +168,7 @@ void AI_STATE_RIDE::StayInside(const CCar* car)
         m_npc.SetAway(car->flags & FURNITURE_HIDDEN);
 }
 
-void AI_STATE_RIDE::Update(float, const AI_STATE_CONFIG& config)
+void AI_STATE_RIDE::Update(float seconds, const AI_STATE_CONFIG& config)
 {
     if (m_step == OUTSIDE)
         m_npc.brain.RaiseEvent(AI_EVENT_ID::ARRIVED);
@@ -181,7 +186,7 @@ void AI_STATE_RIDE::Update(float, const AI_STATE_CONFIG& config)
         SetInside(false);
         m_step = OUTSIDE;
     } else if (m_step == WALKING) {
-        WalkToDoor(*car);
+        WalkToDoor(*car, seconds);
     } else if (m_step == RIDING) {
         Ride(*car, exits);
     } else if (m_step == GETTING_IN && isOver) {

@@ -32,7 +32,7 @@ protected:
 private:
     enum STEP { NOWHERE, RIDING, WALKING, GETTING_IN, GETTING_OUT, OUTSIDE };
     static WORDS GetWords(const AI_STATE_CONFIG& config, bool isDriver);
-    void WalkToDoor(CCar& car);
+    void WalkToDoor(CCar& car, float seconds);
     void SitDown(CCar& car, const AI_STATE_CONFIG& config);
     void Ride(CCar& car, bool exits);
     void StayInside(const CCar* car);
