@@ -36,6 +36,15 @@ TEST_F(ProgramTest, OpensALevelBehindALoadingScreen)
     expectCleanLog();
 }
 
+TEST_F(ProgramTest, ALevelThatIsTypedOverTheMenusIsPlayed)
+{
+    const std::string size = "windowed yes width 160 height 120";
+    EXPECT_EQ(run(shot(200, "named") + "201 key f12 tap", "level places/test " + size), 0);
+    EXPECT_EQ(run("200 key ` tap\n202 type level places/test\n230 key return tap\n232 key escape tap\n" +
+                  shot(430, "typed") + "431 key f12 tap", size), 0);
+    EXPECT_TRUE(showsSame(getPicture("typed"), getPicture("named").string()));
+}
+
 TEST_F(ProgramTest, EveryEventOfFilmsAndWordOfScriptsHasItsTurn)
 {
     fs::create_directory_symlink(fs::absolute("audio"), m_folder / "audio");

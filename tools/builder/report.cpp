@@ -2,11 +2,12 @@
 
 #include <cstdarg>
 #include <cstdio>
+#include <string>
 
+/// In one piece, as several processes write at once.
 static void print(const char* format, va_list arguments)
 {
-    vfprintf(stderr, format, arguments);
-    fputc('\n', stderr);
+    vfprintf(stderr, (std::string(format) + '\n').c_str(), arguments);
 }
 
 bool BUILD_fail(const char* format, ...)

@@ -102,6 +102,7 @@ bool startLevel()
 void openFrontEnd()
 {
     UI* layer = UIManager::LoadUI("UI\\ui.INI", "FEUI");
+    layer->ForgetScreensBelow();  // it is still loaded when the level behind the menus was left
     layer->GotoScreen(MAIN_isFirstPass() ? UI_SCREEN_LOGO : UI_SCREEN_LOADING);
     if (!GAMECONSOLE_isDefined("LEVEL_SELECT"))
         return;

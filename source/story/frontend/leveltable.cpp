@@ -145,6 +145,13 @@ bool FE::IsLevelInBackground()
     return s_frontEnd.isInBackground;
 }
 
+void FE::CloseMenus()
+{
+    s_frontEnd.isInBackground = false;
+    if (UI* menus = UIManager::FindUI("FEUI"_name))
+        menus->RequestDelete();
+}
+
 void FE::LevelOpen()
 {
     LEVEL::GetIni()->AddSectionHandler("frontend", std::make_unique<SECTION_READER>(), false);

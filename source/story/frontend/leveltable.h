@@ -36,6 +36,7 @@ bool StartLevelFromDetails(const LevelDetails* level, int32_t section, LEVEL_MOD
 const LevelDetails* StartFrontEndLevel(const LevelDetails* level = nullptr);
 
 bool IsLevelInBackground();  ///< It is only seen behind the menus.
+void CloseMenus();           ///< The next level is played, whoever has asked for it.
 /// Whoever asked for the level: it is the current one now. The section "frontend" of its ini file says which part of it
 /// the menus show.
 void LevelOpen();
