@@ -36,6 +36,7 @@ struct IMAGE {
 
 bool readCards(const std::filesystem::path& source, std::vector<CARD>& cards)
 {
+    constexpr float LONGEST = 600;  // all frames of a movie are in memory at once
     std::string content;
     if (!BUILD_readSource(source, content))
         return false;
@@ -51,8 +52,8 @@ bool readCards(const std::filesystem::path& source, std::vector<CARD>& cards)
             continue;
         }
         words = std::istringstream(line);
-        if (!(words >> card.seconds) || card.seconds <= 0)
-            return BUILD_fail("%s: a card is a number of seconds and a text, not \"%s\".", source.c_str(),
+        if (!(words >> card.seconds) || card.seconds <= 0 || card.seconds > LONGEST)
+            return BUILD_fail("%s: a card is a number of seconds, up to 600, and a text, not \"%s\".", source.c_str(),
                               line.c_str());
         std::getline(words >> std::ws, card.text);
         cards.push_back(card);

@@ -148,6 +148,7 @@ CORPSE::CORPSE(ENTITY_MANAGER& manager, const DEATH& death)
     m_collider.capsule.length = 0.5f;
     m_collider.hitScale = 2;
     m_floor.height = death.floorHeight;
+    m_floor.usesFurniture = death.standsOnFurniture;
     // What belonged to the man goes with him.
     m_animation->held = nullptr;
     m_animation->floor = &m_floor;
@@ -187,12 +188,14 @@ void CORPSE::Fall(const DEATH& death)
         rig.timer = FLOATING_SECONDS;
 }
 
-/// Limp bodies hang over crates and bonnets. Once more they fall.
-void CORPSE::LoseGround()
+/// Limp bodies hang over crates and bonnets. Once more they fall, or ride in an elevator.
+void CORPSE::LoseGround(bool isUnderHim)
 {
-    constexpr float LYING = 0.4f;
-    if (rig.state == CRIB_IDLE && rig.fall == CRIB_RAGDOLL && !(m_state & FLOATS) &&
-        GetPosition().z > m_floor.height + LYING)
+    constexpr float LYING = 0.4f, RIDING_SECONDS = 1;
+    if (rig.state == CRIB_RAGDOLL)
+        rig.timer = std::max(rig.timer, RIDING_SECONDS);
+    if (rig.state == CRIB_IDLE && m_retort == RETORT::NONE && !(m_state & FLOATS) &&
+        (isUnderHim || GetPosition().z > m_floor.height + LYING))
         Cribs::Activate(rig, *this, *m_animation,
                         {.clip = Cribs::FALL::IS_LIMP, .request = CRIB_PRIORITY, .floorHeight = m_floor.height});
 }

@@ -320,6 +320,7 @@ void NPC::LeaveCorpse(const HIT* hit)
         .animation = m_ownAnim.release(),
         .cell = cell,
         .floorHeight = floor.height,
+        .standsOnFurniture = floor.usesFurniture,
         .side = traits.affiliation,
         .kill = death.kill,
         .countsForKillRack = death.isByPlayer,

@@ -81,7 +81,7 @@ struct PLAYER_HEADBUTT {
 };
 
 struct PLAYER_RIDE {
-    HASHNAME vehicle = {}, held = {};  ///< What he had in his hand.
+    HASHNAME vehicle = {};
     bool hasJustLeft = false;  ///< He must go away before he gets in again.
 };
 

@@ -176,16 +176,17 @@ static bool areNear(const BALL& a, const BALL& b)
 
 void LOOSE_OBJECT::WakeTouching()
 {
-    constexpr float BODY_RADIUS = 0.5f;
-    const auto carries = [&](const CELLENTITY& corpse) {
-        const CSphere body(corpse.GetPosition(), BODY_RADIUS, nullptr);
-        return std::ranges::any_of(shapes, [&](const SHAPE& shape) { return body.Overlaps(*shape.primitive); });
+    constexpr float BODY_RADIUS = 0.5f, BACK_RADIUS = 0.15f;
+    constexpr VEC3 UNDER_HIPS = {0, 0, -0.25f};
+    const auto touches = [&](const VEC3& place, float radius) {
+        const CSphere ball(place, radius, nullptr);
+        return std::ranges::any_of(shapes, [&](const SHAPE& shape) { return ball.Overlaps(*shape.primitive); });
     };
     const auto wakeIn = [&](const CELL& room) {
         for (ENTITY* entity = room.contents.GetFirstBody(); entity; entity = entity->GetNextBody()) {
             const CELLENTITY_TYPE kind = static_cast<CELLENTITY*>(entity)->type;
-            if (kind == CELLENTITY_CORPSE && carries(static_cast<CELLENTITY&>(*entity)))
-                static_cast<CELLENTITY*>(entity)->LoseGround();
+            if (const VEC3 place = entity->GetPosition(); kind == CELLENTITY_CORPSE && touches(place, BODY_RADIUS))
+                static_cast<CELLENTITY*>(entity)->LoseGround(touches(place + UNDER_HIPS, BACK_RADIUS));
             if (kind != CELLENTITY_WEAPON && kind != CELLENTITY_FURNITURE)
                 continue;
             auto& other = static_cast<LOOSE_OBJECT&>(*entity);
@@ -197,10 +198,6 @@ void LOOSE_OBJECT::WakeTouching()
                 other.Activate();
         }
     };
-    const auto wake = [&] {
-        wakeIn(*cell);
-        COLLIS_visitNeighbours(*cell, GetBoundingSphere(), wakeIn);
-    };
     const auto raise = [&](float height) {
         for (const SHAPE& shape : shapes)
             shape.primitive->position.z += height;
@@ -210,9 +207,9 @@ void LOOSE_OBJECT::WakeTouching()
     constexpr float GAP = 0.03f;  // levels put things on each other with a little air between them
     if (!cell)
         return;
-    wake();
     raise(GAP);
-    wake();
+    wakeIn(*cell);
+    COLLIS_visitNeighbours(*cell, GetBoundingSphere(), wakeIn);
     raise(-GAP);
 }
 

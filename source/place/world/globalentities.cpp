@@ -48,6 +48,11 @@ void LEVEL::RemoveGlobalEntity(CELLENTITY* entity)
         --s_global.next;
 }
 
+std::span<CELLENTITY* const> LEVEL::GetGlobalEntities()
+{
+    return {s_global.list, static_cast<size_t>(s_global.count)};
+}
+
 void LEVEL_updateGlobalEntities(float seconds)
 {
     for (s_global.next = 0; s_global.next < s_global.count;) {

@@ -2,6 +2,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "base/maths/bits.h"
 #include "furniture/furniture.h"
 #include "world/portal.h"
 
@@ -69,22 +70,16 @@ void FURNITURE::SetDoorAngle(float degrees)
     SetDoorPosition(settings.limit != 0 ? amount / settings.limit * settings.openTime : 0);
     door.state = FURNITURE_DOOR::IDLE;
     door.secondsOpen = 0;
-    uint32_t& portalFlags = door.portal->flags;
-    portalFlags &= ~(PORTAL_OPEN | PORTAL_FULLY_OPEN);
-    if (amount != 0)
-        portalFlags |= PORTAL_OPEN;
-    if (amount != 0 && amount >= settings.limit)
-        portalFlags |= PORTAL_FULLY_OPEN;
+    ShowWayThrough();
 }
 
-/// Where a leaf is hidden, one sees the next room.
+/// Where a leaf is hidden, one sees the next room, too.
 void FURNITURE::ShowWayThrough()
 {
+    const bool isHidden = flags & FURNITURE_HIDDEN;
     uint32_t& portalFlags = m_door->portal->flags;
-    if (flags & FURNITURE_HIDDEN)
-        portalFlags |= PORTAL_OPEN | PORTAL_FULLY_OPEN;
-    else if (m_door->position == 0)
-        portalFlags &= ~(PORTAL_OPEN | PORTAL_FULLY_OPEN);
+    setBits(portalFlags, PORTAL_OPEN, isHidden || m_door->position != 0);
+    setBits(portalFlags, PORTAL_FULLY_OPEN, isHidden || m_door->position >= m_door->portal->settings.openTime);
 }
 
 void FURNITURE::UpdateDoor(float seconds)

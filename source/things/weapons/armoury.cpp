@@ -363,9 +363,13 @@ void Armoury::LevelOpen()
 {
     if (!s_armoury)
         return;
-    for (const auto& spec : s_armoury->specs)
-        if (*spec->model && !FURNITURE_MODEL::FindOrLoad(spec->model))
+    for (const auto& spec : s_armoury->specs) {
+        const FURNITURE_MODEL* model = *spec->model ? FURNITURE_MODEL::FindOrLoad(spec->model) : nullptr;
+        if (!model && *spec->model)
             DEBUG_printf(">> Armoury > Could not load weapon model %s \n", spec->model);
+        else if (model && spec->kind == WeaponSpec::Gun && VEC3_lengthSq(&model->firePoint) == 0)
+            DEBUG_printf(">> Armoury > %s has no point ':fire', so its shots begin at its grip\n", spec->model);
+    }
 }
 
 void Armoury::LevelClose()

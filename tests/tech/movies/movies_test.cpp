@@ -53,6 +53,7 @@ TEST_F(MovieTest, PictureAndSoundKeepStep)
 TEST_F(MovieTest, GoesOnAfterAStall)
 {
     std::string file;
+    EXPECT_FALSE(BUILD_movie(writeFile("endless.movie", "99999999999 one\n"), file));
     ASSERT_TRUE(BUILD_movie(writeFile("long.movie", "1 one\n5 two\n"), file));
     BINK* movie = BinkOpen((Write("long", file) + ".bik").c_str());
     ASSERT_TRUE(movie);

@@ -99,7 +99,6 @@ public:
     enum WAY { MOVING, ARRIVED, NO_WAY, TAKEN };
     bool MoveTo(HASHNAME nodes, const VEC3& point, bool run);  ///< True: he is there, or cannot go on.
     bool FollowTarget(HASHNAME nodes);                         ///< The same, up to the enemy.
-    bool StepUp();  ///< From the last node straight to the enemy. False: there is something between.
     WAY GoToCover(HASHNAME nodes, NAVNODE& cover, bool run);
     bool HasStopped(float seconds);  ///< Something bars the way. Told after longer than it takes a door to shut.
 

@@ -14,7 +14,7 @@
 
 namespace {
 
-constexpr float CLOSE_METRES = 20, VERY_CLOSE_METRES = 5, SURFACE_METRES = 4, BITE_METRES = 1.7f, STOREY_METRES = 2;
+constexpr float CLOSE_METRES = 20, VERY_CLOSE_METRES = 5, SURFACE_METRES = 4, BITE_METRES = 1.7f;
 
 /// Keeps a critter in its place while its clips would carry it on.
 void hold(ANIM& anim, const VEC3& held)
@@ -47,15 +47,14 @@ void AI::Bite()
         return;
     const VEC3 way = m_npc.GetPosition() - player->GetPosition();
     const float heading = ANGLE_headingFromVector(way.x, way.y);
-    if (std::hypot(way.x, way.y) < REACH_METRES && std::abs(way.z) < STOREY_METRES &&
-        ANGLE_difference(heading, m_npc.GetHeading()) < CONE_DEGREES)
+    if (std::hypot(way.x, way.y) < REACH_METRES && ANGLE_difference(heading, m_npc.GetHeading()) < CONE_DEGREES)
         player->TakeDamage({.attacker = m_npc.GetAnim(), .push = -1.35f, .amount = 5});
 }
 
 /// In an ambush the critter waits in its place until somebody is near.
 bool AI::Stalk(HASHNAME nodes, float seconds, bool isAmbush)
 {
-    constexpr float DIVE_SPEED = 0.2f, FLAT_SQ = 529;  // nearer, height does not count
+    constexpr float DIVE_SPEED = 0.2f, FLAT_SQ = 529, STOREY = 2;  // nearer, only a storey's height counts
     AI_CLOSE_COMBAT& state = m_closeCombat;
     ANIM& anim = *m_npc.GetAnim();
     const auto play = [&](NPC_ACTION action) {
@@ -68,13 +67,12 @@ bool AI::Stalk(HASHNAME nodes, float seconds, bool isAmbush)
     if (!target.IsKnown() && isAmbush)
         return false;
     const VEC3 way = target.position - position;
-    const bool isFlat = target.squaredDistance < FLAT_SQ && std::abs(way.z) < STOREY_METRES;
+    const bool isFlat = target.squaredDistance < FLAT_SQ && std::abs(way.z) < STOREY;
     const float distance = isFlat ? std::hypot(way.x, way.y) : std::sqrt(target.squaredDistance);
     const auto approach = [&] {
         if (HasStopped(seconds))
             path.Clear();  // somebody has pushed him off it
-        const bool isAtEnd = isAmbush || MoveTo(nodes, target.position, false);
-        const bool isStuck = isAtEnd && (isAmbush || !nodes || state.isHeadingLocked || !StepUp());
+        const bool isStuck = isAmbush || MoveTo(nodes, target.position, false);
         play(NPC_ACTION::CRITTER_WALK);
         if (isStuck)
             hold(anim, state.held);

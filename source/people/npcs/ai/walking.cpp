@@ -140,20 +140,6 @@ bool AI::HasStopped(float seconds)
     return hasStopped;
 }
 
-bool AI::StepUp()
-{
-    constexpr float FAR_SQ = 100, KNEE = 0.4f;
-    const VEC3 from = m_npc.GetPosition(), &to = target.position;
-    const float height = from.z - m_npc.GetHipHeight() + KNEE;
-    if (getWaySq(from, to) > FAR_SQ ||
-        COLLIS_isWallBetween({from.x, from.y, height}, {to.x, to.y, height}, m_npc.cell, SEEN_BY_ALL))
-        return false;
-    m_npc.Face(to);
-    if (m_npc.critter == CRITTER::NONE)
-        m_npc.MoveTowards(to, to, true);
-    return true;
-}
-
 bool AI::MoveTo(HASHNAME nodes, const VEC3& point, bool run)
 {
     constexpr float THERE_METRES = 0.1f;
@@ -192,7 +178,7 @@ bool AI::FollowTarget(HASHNAME nodes)
         isNew = adjust(path, nodes, target.position, m_npc);
     } else {
         if (distance < NEW_WAY_SQ || !plan(path, nodes, target.position, m_npc))
-            return !m_npc.weaponry.IsForBlows() || !StepUp();
+            return true;
         isNew = true;
         skipFirst(path, m_npc);
         m_npc.movement.isRunning = m_npc.prefersRunning && distance > RUN_SQ;
@@ -205,7 +191,7 @@ bool AI::FollowTarget(HASHNAME nodes)
     if (++path.progress < path.GetCount())
         return false;
     path.Clear();
-    return !m_npc.weaponry.IsForBlows() || !StepUp();
+    return true;
 }
 
 AI::WAY AI::GoToCover(HASHNAME nodes, NAVNODE& cover, bool run)

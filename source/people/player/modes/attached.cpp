@@ -25,7 +25,7 @@ void PLAYER::TryBoardVehicle()
 void PLAYER::AttachToVehicle(CCar& vehicle)
 {
     StopAction();
-    m_ride = {.vehicle = vehicle.GetNameHash(), .held = GetKeptWeapon()};
+    m_ride = {.vehicle = vehicle.GetNameHash()};
     SetMode(PLAYER_MODE::ATTACHED);
     vehicle.Activate();
     vehicle.GetVehicle().EmptyHook();

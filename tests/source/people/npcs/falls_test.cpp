@@ -2,6 +2,7 @@
 #include <array>
 
 #include "animation/characters.h"
+#include "animation/clips.h"
 #include "animation/database.h"
 #include "base/memory/pools.h"
 #include "collision/constraints.h"
@@ -202,6 +203,37 @@ TEST_F(FallTest, WhatHeLiesOnMayGo)
     van->SetHidden(true);
     EXPECT_LT(fall(), 0.5f);
     corpse->Destroy();
+}
+
+TEST_F(FallTest, RidesInAnElevator)
+{
+    FURNITURE* const lift = FURNITURE::FindAny("van"_name);  // its roof has room
+    for (const int32_t clip : {DEATH::NO_CLIP, int32_t{CLIP::DIE_HERO}}) {
+        const VEC3 feet = lift->GetPosition() + VEC3{0, 0, 1.7f};
+        ANIM* const figure = MakeFigure({"stands", feet, 0, "STAND"}, lift->cell, 3);
+        CORPSE* const corpse = CORPSE::Create({.name = "rider",
+                                               .animation = figure,
+                                               .cell = lift->cell,
+                                               .floorHeight = feet.z,
+                                               .standsOnFurniture = true,
+                                               .clip = clip});
+        const auto step = [&] {
+            corpse->Update(FRAME);
+            Cribs::Update(FRAME);
+        };
+        while (corpse->rig.state != CRIB_IDLE)
+            step();
+        const float start = lift->GetPosition().z, height = figure->GetPosition().z;
+        for (int frame = 0; frame < 400; ++frame, step()) {  // longer than a fall
+            lift->WakeTouching();
+            MTX matrix = lift->GetMatrix();
+            MTX_setPosition(&matrix, lift->GetPosition() + VEC3{0, 0, 0.01f});
+            lift->SetMatrix(matrix);
+            lift->UpdateCollision();
+        }
+        EXPECT_NEAR(figure->GetPosition().z - height, lift->GetPosition().z - start, 0.15f) << clip;
+        corpse->Destroy();
+    }
 }
 
 /// Their number is limited, but whoever lies still makes room for the next.

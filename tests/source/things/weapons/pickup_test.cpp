@@ -1,8 +1,12 @@
 // Boxes that the player takes, and chests that open for him.
 #include "weapons/pickup.h"
 
+#include <cstring>
+
 #include "furniture/furniture_model.h"
 #include "tests/support/people_test.h"
+#include "weapons/armoury.h"
+#include "weapons/weaponspec.h"
 
 using testing::HasSubstr;
 
@@ -71,6 +75,15 @@ TEST_F(PickupTest, ChestsOfferWhatIsInThem)
     goTo({6, 8, 1});
     Step(4);
     EXPECT_EQ(CountPieces(), before + 1) << "what was taken stays with its owner";
+}
+
+TEST_F(PickupTest, AGunWhoseModelHasNoMuzzleIsTold)
+{
+    std::strcpy(Armoury::FindWeaponSpec("sniper"_name)->model, "crate");
+    clearLog();
+    Armoury::LevelOpen();
+    EXPECT_THAT(log(), HasSubstr("crate has no point ':fire'"));
+    EXPECT_THAT(log(), testing::Not(HasSubstr("Beretta has no point")));
 }
 
 TEST_F(PickupTest, ChestsWithoutContentSaySoOnce)
