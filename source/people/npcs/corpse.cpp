@@ -192,7 +192,7 @@ void CORPSE::Fall(const DEATH& death)
 void CORPSE::LoseGround(bool isUnderHim)
 {
     constexpr float LYING = 0.4f, RIDING_SECONDS = 1;
-    if (rig.state == CRIB_RAGDOLL)
+    if (rig.state == CRIB_RAGDOLL && isUnderHim)  // beside a fan he may rest
         rig.timer = std::max(rig.timer, RIDING_SECONDS);
     if (rig.state == CRIB_IDLE && m_retort == RETORT::NONE && !(m_state & FLOATS) &&
         (isUnderHim || GetPosition().z > m_floor.height + LYING))

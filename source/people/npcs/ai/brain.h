@@ -100,7 +100,7 @@ public:
     bool MoveTo(HASHNAME nodes, const VEC3& point, bool run);  ///< True: he is there, or cannot go on.
     bool FollowTarget(HASHNAME nodes);                         ///< The same, up to the enemy.
     WAY GoToCover(HASHNAME nodes, NAVNODE& cover, bool run);
-    bool HasStopped(float seconds);  ///< Something bars the way. Told after longer than it takes a door to shut.
+    bool HasStopped(float seconds);  ///< Something bars his way, and not just a door that will shut.
 
     void SetBusy() { isBusy = true, isThrowing = false; }  ///< He plays a clip that nothing may interrupt.
 
