@@ -55,10 +55,10 @@ static bool isAnyJointAwake(const CELL& cell)
 /// Also a room that nobody sees, while a grenade flies on there.
 bool CONSTRAINTS::IsStepped(const CELL& cell)
 {
-    const auto fliesHere = [&](const CELLENTITY* entity) {
+    const auto flies = [&](const CELLENTITY* entity) {
         return entity->cell == &cell && isLoose(*entity) && static_cast<const LOOSE_OBJECT*>(entity)->IsAwake();
     };
-    return cell.IsUpdated() || (cell.flags & CELL_PRESENT && std::ranges::any_of(LEVEL::GetGlobalEntities(), fliesHere));
+    return cell.IsUpdated() || (cell.flags & CELL_PRESENT && std::ranges::any_of(LEVEL::GetGlobalEntities(), flies));
 }
 
 void CONSTRAINTS::Step(float seconds)
