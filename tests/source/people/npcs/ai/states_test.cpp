@@ -248,6 +248,25 @@ TEST_F(CoverStatesTest, AttackersTakeTheNearestCoverThatProtectsThem)
     }
 }
 
+/// At each node he may turn right round.
+TEST_F(CoverStatesTest, TheWayToACoverHasSharpTurns)
+{
+    AddEntities("[navnode out]\nset = hairpin\npos = -6 -8 0\nlink1 = turn\n"
+                "[navnode turn]\nset = hairpin\npos = -6 -14 0\nlink1 = out\nlink2 = back\n"
+                "[navnode back]\nset = hairpin\npos = -5 -6 0\nlink1 = turn\ncover_over = on\n");
+    const NPC& npc = Make("man", std::string(FIGHTER) + "pos = -6 -8.5 0\nstate = state_attack hairpin target back");
+    VEC3 last = npc.GetPosition();
+    float farthest = last.y, longest = 0;
+    EXPECT_TRUE(StepUntil(20, [&] {
+        const VEC3 place = npc.GetPosition(), step = place - std::exchange(last, place);
+        farthest = std::min(farthest, place.y);
+        longest = std::max(longest, VEC3_length(&step));
+        return npc.stance.cover != NPC::STANCE::NO_COVER && IsAt(npc, "back");
+    }));
+    EXPECT_LT(farthest, -13);
+    EXPECT_LT(longest, 0.5f) << "he was put there";
+}
+
 /// Who attacks goes to another one when he is hit, who defends himself stays.
 TEST_F(CoverStatesTest, OnlyAttackersLeaveTheirCover)
 {
