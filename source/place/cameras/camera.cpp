@@ -208,10 +208,9 @@ void CAMERA::KeepClear(float seconds)
 
 void CAMERA::SetActive(bool on)
 {
-    if (std::exchange(m_isActive, on) == on)
-        return;
-    m_sniper = {};  // whom it watches may have gone far meanwhile
-    EndShake();     // or the next camera's picture would stay where it was
+    m_isActive = on;
+    if (!on)
+        EndShake();  // or the next camera's picture would stay where it was
 }
 
 /// Nobody notices it in another camera's picture.
@@ -248,6 +247,7 @@ void CAMERA::BeginAnew()
     source.BeginAnew();
     destination.BeginAnew();
     m_obstruction = CAMERA_OBSTRUCTION(m_settings.strategy);
+    m_sniper = {};
 }
 
 bool CAMERA::IsDrawn() const

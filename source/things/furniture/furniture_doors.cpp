@@ -32,7 +32,7 @@ void FURNITURE::SetDoorPosition(float seconds)
 
 void FURNITURE::OpenDoor(float direction, const AUDIO_PARAMS* sound, float speed)
 {
-    if (!m_door || m_door->state != FURNITURE_DOOR::IDLE)
+    if (!m_door || m_door->state != FURNITURE_DOOR::IDLE || flags & FURNITURE_HIDDEN)
         return;
     FURNITURE_DOOR& door = *m_door;
     if (door.position == 0) {

@@ -30,12 +30,17 @@ public:
     MISSILE(const MissileSpec& spec, FURNITURE& piece, bool hidesModel)
         : m_spec(spec),
           m_hidesModel(hidesModel),
-          m_madeGlobal(!(piece.flags & ENTITY_FLAG_GLOBAL)),
+          m_global(piece.flags & ENTITY_FLAG_GLOBAL ? nullptr : &piece),
           m_fuse(spec.triggerTimer),
           m_radius(spec.effectiveRadius),
           m_lifeTimer(spec.lifeTimer)
     {
         LEVEL::AddGlobalEntity(&piece);
+    }
+    ~MISSILE() override
+    {
+        if (m_global)
+            LEVEL::RemoveGlobalEntity(m_global);
     }
     bool Update(FURNITURE& piece, float seconds) override;
     bool HasGoneOff() const { return m_state != FUSE; }
@@ -62,7 +67,7 @@ private:
 
     const MissileSpec& m_spec;
     const bool m_hidesModel;
-    const bool m_madeGlobal;  ///< It flies and burns on while the thrower looks away.
+    CELLENTITY* const m_global;  ///< Flies and burns on while the thrower looks away. Null: the piece always did.
     STATE m_state = FUSE;
     float m_fuse;
     float m_inner = 0, m_outer = 0;  ///< Edges of the wave.
@@ -96,8 +101,6 @@ bool MISSILE::Update(FURNITURE& piece, float seconds)
             m_bounceSound.Stop();
             if (m_spec.deletesFurniture)
                 piece.TakeAway();
-            if (m_madeGlobal)
-                LEVEL::RemoveGlobalEntity(&piece);
             return false;
         }
     }
@@ -332,5 +335,6 @@ void Projectile::Attach(FURNITURE& furniture, HASHNAME missile, bool hidesModel)
         LEVEL::AddGlobalEntity(&furniture);
         return;
     }
+    furniture.mover.reset();  // a barrel may be shot again while its fuse burns
     furniture.mover = std::make_unique<MISSILE>(static_cast<const MissileSpec&>(*spec), furniture, hidesModel);
 }

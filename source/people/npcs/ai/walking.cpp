@@ -171,6 +171,7 @@ bool AI::FollowTarget(HASHNAME nodes)
     if (distance < (m_npc.weaponry.IsForBlows() ? BLOW_REACH_SQ : SHOT_REACH_SQ))
         return true;
     releaseTarget(path);
+    const NAVNODE* const last = path.target;
     if (m_npc.movement.touchesPerson)
         path.Clear();
     bool isNew = false;
@@ -186,7 +187,7 @@ bool AI::FollowTarget(HASHNAME nodes)
     if (path.GetCount() == 0)
         return true;
     const NAVNODE* const next = claimTarget(path);
-    if (!next || !m_npc.MoveTowards(next->position, target.position, isNew))
+    if (!next || !m_npc.MoveTowards(next->position, target.position, isNew || next != last))
         return false;
     if (++path.progress < path.GetCount())
         return false;
@@ -199,7 +200,7 @@ AI::WAY AI::GoToCover(HASHNAME nodes, NAVNODE& cover, bool run)
     constexpr float RUN_SQ = 25;
     const VEC3 position = m_npc.GetPosition();
     releaseTarget(path);
-    path.target = nullptr;
+    const NAVNODE* const last = std::exchange(path.target, nullptr);
     const bool isNew = path.GetCount() == 0;
     if (isNew) {
         cover.ReleaseCover();
@@ -216,7 +217,7 @@ AI::WAY AI::GoToCover(HASHNAME nodes, NAVNODE& cover, bool run)
     claimTarget(path);
     const VEC3 lookAt = target.IsKnown() ? target.position : next->position;
     const bool hasReached = run ? m_npc.FaceAndPlay(next->position, NPC_ACTION::RUN_TO_COVER)
-                                : m_npc.MoveTowards(next->position, lookAt, isNew);
+                                : m_npc.MoveTowards(next->position, lookAt, isNew || next != last);
     if (!hasReached)
         return MOVING;
     return ++path.progress == path.GetCount() ? ARRIVED : MOVING;

@@ -170,12 +170,19 @@ TEST_F(CameraTest, AMarksmansViewBeginsAtItsTarget)
 {
     LEVELFILES::ProcessText("[camera marksman]\nsource_mode = fixed\nsource_position = 0 1 4\ndest_mode = target_entity\n"
                             "dest_type = PLAYERS\ndest_object = player1\nis_sniper_cam = yes\nenable = no\n");
+    const auto isSeen = [](const VEC3& place) {
+        const VEC3 way = place - Find("marksman")->GetPosition();
+        return dot(MTX_getRow(Find("marksman")->GetMatrix(), 2), way) / VEC3_length(&way) > 0.98f;
+    };
     for (const VEC3& place : {VEC3{-7, 8, 1}, VEC3{7, 8, 1}}) {
         GetPlayer().SetPosition(place);
         VIEWPORT_find("player1")->SetCamera(Find("marksman"));
         StepFrame();
-        const VEC3 way = place - Find("marksman")->GetPosition();
-        EXPECT_GT(dot(MTX_getRow(Find("marksman")->GetMatrix(), 2), way) / VEC3_length(&way), 0.98f) << place.x;
+        EXPECT_TRUE(isSeen(place)) << place.x;
+        GetPlayer().SetPosition({place.x, 14, 1});
+        StepFrame();
+        EXPECT_TRUE(isSeen({place.x, 14, 1})) << "a script has moved him";
+        GetPlayer().SetPosition(place);
         VIEWPORT_find("player1")->SetCamera(CAMERAS::GetPlayerCamera());
         StepFrame();
     }

@@ -355,11 +355,13 @@ TEST_F(FurnitureTest, LeavesOfADoorOpenEitherWay)
             leaf.SetDoorAngle(0);
         }
     leaf.SetHidden(true);
-    leaf.CloseDoor();
+    portal.Open(nullptr, true, 1);
+    leaf.SetDoorAngle(0);
     Step(3);
     EXPECT_TRUE(portal.flags & PORTAL_OPEN) << "one sees the next room";
     leaf.SetHidden(false);
-    EXPECT_FALSE(portal.flags & PORTAL_OPEN);
+    Step(0.1f);
+    EXPECT_FALSE(portal.flags & PORTAL_OPEN) << "nobody has opened what was not there";
 }
 
 TEST_F(FurnitureTest, HangsFromItsHook)

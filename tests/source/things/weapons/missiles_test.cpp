@@ -4,6 +4,7 @@
 #include "scenery/effects.h"
 #include "tests/support/people_test.h"
 #include "weapons/projectile.h"
+#include "weapons/weaponspec.h"
 
 using testing::HasSubstr;
 
@@ -61,6 +62,17 @@ TEST_F(MissileTest, GoesOffUnseen)
     EXPECT_NEAR(grenade.GetPosition().z, 0, 0.2f) << "it lies on the floor";
     Step(6);
     EXPECT_FALSE(HasEntity("grenade"));
+}
+
+/// Or there would soon be no room in the level's list of what is updated everywhere.
+TEST_F(MissileTest, WhatWasShotTwiceRestsBehindItsBlast)
+{
+    const_cast<MissileSpec*>(static_cast<const MissileSpec*>(Armoury::FindWeaponSpec("grenade"_name)))->deletesFurniture = false;
+    FURNITURE& barrel = Throw("grenade", {0, 4, 0.1f});
+    Projectile::Attach(barrel);
+    EXPECT_TRUE(barrel.flags & ENTITY_FLAG_GLOBAL);
+    EXPECT_TRUE(StepUntil(10, [&] { return !barrel.mover; }));
+    EXPECT_FALSE(barrel.flags & ENTITY_FLAG_GLOBAL);
 }
 
 TEST_F(MissileTest, BurnsItsFuseAndHurtsOnce)

@@ -102,6 +102,17 @@ TEST_F(StatesTest, TriggersFireOnceAtEachWaypoint)
     EXPECT_LT(VEC3_distanceSq(&before, &after), 0.1f);
 }
 
+TEST_F(StatesTest, HisWaypointMayGoWhileHeStandsThere)
+{
+    AddEntities("[waypoint p1]\ngroup=path\npos=-6 -20 0\norder=1\nanim1=HIT_LEFT\n"
+                "[waypoint p2]\ngroup=path\npos=-6 -18 0\norder=2\n[waypoint p3]\ngroup=path\npos=-6 -16 0\norder=3\n");
+    NPC& npc = Make("man", "pos = -6 -20 0");
+    Force(npc, "state_patrol path anim 1");
+    ENTITY_MANAGER::FindAnyEntity("p1")->Destroy();
+    Step(4);
+    EXPECT_NEAR(npc.GetPosition().y, -16, 0.3f);
+}
+
 TEST_F(StatesTest, HeFindsToHisRoundThroughTheNodes)
 {
     AddEntities("[waypoint p1]\ngroup=path\npos=10 -16 0.15\norder=1\ndelay=9\n[waypoint p2]\ngroup=path\npos=10 -12 0.15\norder=2\n");
@@ -235,6 +246,25 @@ TEST_F(CoverStatesTest, AttackersTakeTheNearestCoverThatProtectsThem)
         npc.Destroy();
         Step(0.2f);
     }
+}
+
+/// At each node he may turn right round.
+TEST_F(CoverStatesTest, TheWayToACoverHasSharpTurns)
+{
+    AddEntities("[navnode out]\nset = hairpin\npos = -6 -8 0\nlink1 = turn\n"
+                "[navnode turn]\nset = hairpin\npos = -6 -14 0\nlink1 = out\nlink2 = back\n"
+                "[navnode back]\nset = hairpin\npos = -5 -6 0\nlink1 = turn\ncover_over = on\n");
+    const NPC& npc = Make("man", std::string(FIGHTER) + "pos = -6 -8.5 0\nstate = state_attack hairpin target back");
+    VEC3 last = npc.GetPosition();
+    float farthest = last.y, longest = 0;
+    EXPECT_TRUE(StepUntil(20, [&] {
+        const VEC3 place = npc.GetPosition(), step = place - std::exchange(last, place);
+        farthest = std::min(farthest, place.y);
+        longest = std::max(longest, VEC3_length(&step));
+        return npc.stance.cover != NPC::STANCE::NO_COVER && IsAt(npc, "back");
+    }));
+    EXPECT_LT(farthest, -13);
+    EXPECT_LT(longest, 0.5f) << "he was put there";
 }
 
 /// Who attacks goes to another one when he is hit, who defends himself stays.
