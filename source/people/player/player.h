@@ -172,7 +172,7 @@ public:
     bool NeedsReload() const { return m_hands.CountMissingRounds() > 0 && !m_zoom.IsOn() && !m_melee.IsActive(); }
     void SetImmortal(bool on) { health.SetImmortal(on); }
     void SetInfiniteAmmo(bool on) { m_arsenal->SetInfiniteAmmo(on); }
-    HASHNAME GetKeptWeapon() const;  ///< In his right hand, or there again after a throw, a ride or a mounted gun.
+    HASHNAME GetKeptWeapon() const;  ///< In his right hand, or to be there again after a throw or behind a mounted gun.
     bool IsWeaponStowed() const { return m_hands.IsStowed(); }
     bool IsCrouched() const { return m_movement.isCrouched; }
     bool IsStriking() const { return m_melee.IsActive(); }

@@ -6,8 +6,7 @@
 
 HASHNAME PLAYER::GetKeptWeapon() const
 {
-    const Weapon* const held = m_mode == PLAYER_MODE::ATTACHED ? m_arsenal->GetPreviousWeapon(Arsenal::RIGHT)
-                                                               : m_arsenal->GetCurrentWeapon(Arsenal::RIGHT);
+    const Weapon* const held = m_arsenal->GetCurrentWeapon(Arsenal::RIGHT);
     return m_mode == PLAYER_MODE::MOUNTED ? m_gun.held
            : m_hands.IsThrowing()         ? m_throw.GetWeapon()
            : held                         ? held->GetSpec().nameHash

@@ -361,8 +361,11 @@ void FOG::ViewportHook() {}
 
 void FOG::Update(float seconds)
 {
-    if (!s_fog->isShown)
+    if (!s_fog->isShown) {
+        if (CAMERAS::HasJumped())
+            return;  // in a level's first step nobody has looked yet which room the view begins in
         reportMissingScreenFogs();
+    }
     const CAMERA* const camera = VIEWPORT_find("player1"_name)->GetCamera();
     const CELL* const cell = camera ? camera->GetCell() : nullptr;
     auto* fog = cell ? static_cast<FOG_DEF*>(s_fog->cells.Locate(cell->nameHash)) : nullptr;

@@ -161,8 +161,8 @@ void Undo()
         return AddStatusMessage("ERROR: Cannot find undo entity");
     if (step.kind == STEP::MOVED)
         SetEntityPosition(entity, CHANGE, step.position);
-    else
-        DeleteEntity(entity, "", CHANGE);
+    else if (!DeleteEntity(entity, "", CHANGE))
+        return;
     AddStatusMessage(step.kind == STEP::MOVED ? "Undo move entity" : "Undo create entity");
 }
 

@@ -34,7 +34,7 @@ CELL* GetEntityCell(const ENTITY& entity);
 enum CHANGE : uint32_t { CHANGE_GAME = 1, CHANGE_REPORT = 2, CHANGE_UNDOABLE = 4, CHANGE_RENAME = 8 };
 bool SetEntityPosition(ENTITY* entity, uint32_t change, const VEC3& position);
 ENTITY* CreateEntity(const std::string& text, uint32_t change, const VEC3& position);
-void DeleteEntity(ENTITY* entity, const std::string& text, uint32_t change);
+bool DeleteEntity(ENTITY* entity, const std::string& text, uint32_t change);  ///< False: somebody uses it.
 std::string MakeUniqueName(const ENTITY& entity);
 std::string ReplaceHead(const std::string& text, KIND kind, const std::string& name);
 std::string FindValue(const std::string& text, std::string_view key);  ///< The first one behind it. Empty: none.

@@ -211,6 +211,18 @@ void exportNavnodeLinks(const NAVNODE& node)
     report(CHANGED, node, text);
 }
 
+/// Whoever holds a thing would go on using it, as the game does the player and his camera.
+bool canDelete(const ENTITY& entity)
+{
+    const KIND kind = GetKind(&entity);
+    const bool isHeld = kind == KIND_FURNITURE && static_cast<const FURNITURE&>(entity).holder;
+    const bool isWatched = kind == KIND_CAMERA && static_cast<const CAMERA&>(entity).GetViewport();
+    if (kind != KIND_NONE && !isHeld && !isWatched)
+        return true;
+    AddStatusMessage("ERROR: This entity is in use");
+    return false;
+}
+
 }  // namespace
 
 KIND GetKind(const ENTITY* entity)
@@ -291,8 +303,10 @@ ENTITY* CreateEntity(const std::string& source, uint32_t change, const VEC3& pos
     return entity;
 }
 
-void DeleteEntity(ENTITY* entity, const std::string& text, uint32_t change)
+bool DeleteEntity(ENTITY* entity, const std::string& text, uint32_t change)
 {
+    if (!canDelete(*entity))
+        return false;
     EndDrag();
     Select(nullptr, false);
     const STEP step = {STEP::DELETED, entity->GetName(), text, entity->GetPosition()};
@@ -307,6 +321,7 @@ void DeleteEntity(ENTITY* entity, const std::string& text, uint32_t change)
         WAYPOINT_SPLINE::RebuildAll();
     if (change & CHANGE_UNDOABLE)
         PushUndo(step);
+    return true;
 }
 
 /// "crate07" gives "crate08", or the next one that is free; "crate" gives "crate_00".

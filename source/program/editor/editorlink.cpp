@@ -54,18 +54,6 @@ ENTITY* find(const char* name)
     return *name ? ENTITY_MANAGER::FindAnyEntity(name) : nullptr;
 }
 
-/// Whoever holds a thing would go on using it, as the game does the player and his camera.
-bool canDelete(const ENTITY& entity)
-{
-    const KIND kind = GetKind(&entity);
-    const bool isHeld = kind == KIND_FURNITURE && static_cast<const FURNITURE&>(entity).holder;
-    const bool isWatched = kind == KIND_CAMERA && static_cast<const CAMERA&>(entity).GetViewport();
-    if (kind != KIND_NONE && !isHeld && !isWatched)
-        return true;
-    AddStatusMessage("ERROR: This entity is in use");
-    return false;
-}
-
 // ---- Commands of the editor -----------------------------------------------------------------------------------------
 
 void create(const RECEIVED& packet)
@@ -90,11 +78,9 @@ void replace(const RECEIVED& packet)
     line.Read(values.data(), values.data() + values.size());
     if (line.HasValues(3))
         position = {line.GetFloat(0), line.GetFloat(1), line.GetFloat(2)};
-    if (ENTITY* const old = find(packet.GetName())) {
-        if (!canDelete(*old))
-            return;
-        DeleteEntity(old, "", CHANGE_GAME);
-    }
+    ENTITY* const old = find(packet.GetName());
+    if (old && !DeleteEntity(old, "", CHANGE_GAME))
+        return;
     if (*packet.GetSecondName())
         Select(CreateEntity(packet.GetText(), CHANGE_GAME, position), false);
     g_editor->description = packet.GetText();
@@ -146,10 +132,8 @@ void sendCell(COMMAND command, CELL* cell)
 void deleteNamed(const RECEIVED& packet)
 {
     ENTITY* const entity = find(packet.GetName());
-    if (!entity || !canDelete(*entity))
-        return;
-    DeleteEntity(entity, "", CHANGE_GAME);
-    AddStatusMessage("Entity deleted");
+    if (entity && DeleteEntity(entity, "", CHANGE_GAME))
+        AddStatusMessage("Entity deleted");
 }
 
 void goToEntity(const RECEIVED& packet)

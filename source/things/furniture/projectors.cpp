@@ -29,6 +29,7 @@ public:
     explicit PROJECTOR(const char* name) : m_name(name) { Relink(); }
 
     HASHNAME GetName() const { return m_name; }  ///< Its light's, too, which may come later.
+    bool IsLinked() const { return m_light; }
     void Relink();
     void SetEnable(bool on);
     /// Without a period it no longer pulses, and stays as bright as it is.
@@ -203,6 +204,7 @@ int32_t findByName(HASHNAME light)
     return static_cast<int32_t>(projector - list.begin());
 }
 
+/// A light that is not loaded gets another projector.
 void runCommand(INIFILE_LINE_DATA* line)
 {
     if (GAMECONSOLE_isUsageWanted(line)) {
@@ -212,7 +214,7 @@ void runCommand(INIFILE_LINE_DATA* line)
     if (!s_projectors)
         return;
     int32_t projector = findByName(line->GetKeyword());
-    if (projector == static_cast<int32_t>(s_projectors->list.size()))
+    if (projector == PROJECTOR_getCount() || !s_projectors->list[projector].IsLinked())
         projector = addFrom(*line, line->GetKeyword());
     if (projector < 0 || line->GetCount() == 0)
         return;

@@ -37,7 +37,6 @@ public:
 
     // ---- What a hand holds ----
     Weapon* GetCurrentWeapon(HAND hand) const { return GetWeapon(m_hands[hand].current); }
-    Weapon* GetPreviousWeapon(HAND hand) const { return GetWeapon(m_hands[hand].previous); }  ///< For RestorePrevious.
     GunWeapon* GetCurrentGun(HAND hand) const;
     FURNITURE* GetHandModel(HAND hand) const { return m_hands[hand].model; }
     WeaponSpec::KIND GetCurrentWeaponType(HAND hand) const;

@@ -41,15 +41,6 @@ TEST_F(PlayerRideTest, RidesUntilHeGetsOut)
     EXPECT_GT(VEC3_distanceSq(&beside, &after), 1) << "and is free to go";
 }
 
-TEST_F(PlayerRideTest, HasHisGunInHandWhereverTheLevelBeginsAgain)
-{
-    GetPlayer().AttachToVehicle(m_van);
-    PLAYER_SAVE save;
-    save.Snapshot();
-    EXPECT_TRUE(save.isWeaponInHand);
-    EXPECT_EQ(HASHNAME(save.weaponInHand), "Beretta"_name);
-}
-
 TEST_F(PlayerRideTest, LeavesAVehicleThatIsTakenAway)
 {
     PLAYER& player = GetPlayer();

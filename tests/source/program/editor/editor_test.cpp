@@ -166,6 +166,9 @@ TEST_F(EditorTest, MakesMovesAndDeletes)
     held->holder = MAIN_getPlayer();
     Send(4, "crate3");
     EXPECT_EQ(FURNITURE::Find("crate3"_name), held) << "his hand still has it";
+    QVN_EDITOR::PushUndo({QVN_EDITOR::STEP::CREATED, "crate3", "", {}});
+    QVN_EDITOR::Undo();
+    EXPECT_EQ(FURNITURE::Find("crate3"_name), held) << "taken since it was made";
     held->holder = nullptr;
     Send(4, "crate3");
     EXPECT_FALSE(FURNITURE::Find("crate3"_name));

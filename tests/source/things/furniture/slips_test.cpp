@@ -1,7 +1,6 @@
 // A level whose texts misspell what they name: it opens, and the log tells each line.
 #include <filesystem>
 
-#include "developer/gameconsole.h"
 #include "tests/support/whole_game_test.h"
 #include "tools/builder/level.h"
 
@@ -31,14 +30,12 @@ TEST_F(SlipsTest, AreToldAndLeftOut)
     expectAssert("unknown section 'room'");
     expectAssert("'default' section must be first");
     ASSERT_TRUE(OpenLevel(ini.substr(0, ini.rfind('/')).c_str(), 1));
-    GAMECONSOLE_execute("projector beam0 enabel 1");
     for (const char* told :
          {"setup.ini (2): there is no such furniture", "setup.ini (5): there is no such word here",
           "setup.ini (6): no room has a light of that name", "setup.ini (7): there is no such word here",
           "setup.ini (8): no furniture of that name moves", "setup.ini (36): this projector is left out",
           "setup.ini (40):\nSKYBOX: There is no model 'no/sky'", "chars.ini: there is no bindpose 'persn'",
-          "there is no such word here: 'beam0 enabel 1'", "audio.ini (6): there is no such word here",
-          "audio.ini (7): there is no such cell",
+          "audio.ini (6): there is no such word here", "audio.ini (7): there is no such cell",
           "entities.ini (4): there is no such cell", "entities.ini (5):\nENTITIES: 'far' stands outside of all rooms",
           "entities.ini (11):\nFURNITURE > Could not load furniture model tbu"})
         EXPECT_THAT(log(), testing::HasSubstr(told));

@@ -41,8 +41,6 @@ private:
     // ---- mountedgun.cpp ----
     void FixedGun();
     bool TakeUpGun();
-    float GetGunTurn() const;  ///< In degrees.
-    bool GuardsThreat() const;
 
     bool m_isLocked = false;
     bool m_isMoving = false;  ///< To another place along a wide cover.

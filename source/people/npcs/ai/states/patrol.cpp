@@ -208,7 +208,7 @@ bool AI_STATE_PATROL::PlayClips(const WAYPOINT& waypoint)
     const int32_t count = waypoint.GetAnimCount(m_animSlot);
     if (m_clip >= 0 && !m_npc.GetAnim()->IsFinished())
         return true;
-    if (m_clip >= count)
+    if (std::max(m_clip, 0) >= count)  // the editor may have put another waypoint here
         return false;
     const bool playsAny = m_flags & PLAYS_ANY;
     const int32_t clip = playsAny ? static_cast<int32_t>(RAND_getInt() % static_cast<uint32_t>(count)) : std::max(m_clip, 0);

@@ -102,6 +102,17 @@ TEST_F(StatesTest, TriggersFireOnceAtEachWaypoint)
     EXPECT_LT(VEC3_distanceSq(&before, &after), 0.1f);
 }
 
+TEST_F(StatesTest, HisWaypointMayGoWhileHeStandsThere)
+{
+    AddEntities("[waypoint p1]\ngroup=path\npos=-6 -20 0\norder=1\nanim1=HIT_LEFT\n"
+                "[waypoint p2]\ngroup=path\npos=-6 -18 0\norder=2\n[waypoint p3]\ngroup=path\npos=-6 -16 0\norder=3\n");
+    NPC& npc = Make("man", "pos = -6 -20 0");
+    Force(npc, "state_patrol path anim 1");
+    ENTITY_MANAGER::FindAnyEntity("p1")->Destroy();
+    Step(4);
+    EXPECT_NEAR(npc.GetPosition().y, -16, 0.3f);
+}
+
 TEST_F(StatesTest, HeFindsToHisRoundThroughTheNodes)
 {
     AddEntities("[waypoint p1]\ngroup=path\npos=10 -16 0.15\norder=1\ndelay=9\n[waypoint p2]\ngroup=path\npos=10 -12 0.15\norder=2\n");
