@@ -96,7 +96,8 @@ void LEVEL_LINES::AdviseOnStrays() const
 
 bool LEVEL_LINES::IsInside(const VEC3& place) const
 {
-    return std::ranges::any_of(cells, [&](const LEVEL_CELL& cell) { return cell.box.Contains(place); });
+    constexpr float ROUNDED = 0.02f;
+    return std::ranges::any_of(cells, [&](const LEVEL_CELL& cell) { return holds(cell.box, place, ROUNDED); });
 }
 
 /// "FRONT+2" is the number "FRONT" and 2 more.

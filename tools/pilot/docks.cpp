@@ -171,6 +171,16 @@ const PLAN comesBack("comes_back", [] {
         if (gone && IsSomebody(gone))
             Fail(std::string(gone) + " is gone");
         Picture("back");
+        // Who dies beyond the third or the fifth lamp finds the way open: they wait for the key, and for the burner.
+        if (section == 3 || section == 5) {
+            Type(section == 3 ? "outcome player position 4.6 -25.6 1 270" : "outcome player position 28.2 -0.6 1 270");
+            Wait(1);
+            if (GetSection() != section)
+                Fail("lamp " + std::to_string(section) + " stays dark without what he has to find first");
+            Type("outcome section reset");
+            Wait(1);
+            WaitForControl();
+        }
     }
 });
 

@@ -96,7 +96,7 @@ void NPC::EnterFirstCell(const VEC3& place)
     CELL* itsCell = nullptr;
     float height = place.z;
     if (cannotFall)
-        itsCell = CELL::FindByPosition(place);
+        itsCell = CELL::FindAtFloor(place);
     else
         height = CELL::GetFloorHeight(place, FLOOR_TOLERANCE, nullptr, &itsCell);
     if (!itsCell) {

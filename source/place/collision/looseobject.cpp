@@ -198,6 +198,10 @@ void LOOSE_OBJECT::WakeTouching()
                 other.Activate();
         }
     };
+    const auto wake = [&] {
+        wakeIn(*cell);
+        COLLIS_visitNeighbours(*cell, GetBoundingSphere(), wakeIn);
+    };
     const auto raise = [&](float height) {
         for (const SHAPE& shape : shapes)
             shape.primitive->position.z += height;
@@ -207,9 +211,9 @@ void LOOSE_OBJECT::WakeTouching()
     constexpr float GAP = 0.03f;  // levels put things on each other with a little air between them
     if (!cell)
         return;
+    wake();
     raise(GAP);
-    wakeIn(*cell);
-    COLLIS_visitNeighbours(*cell, GetBoundingSphere(), wakeIn);
+    wake();
     raise(-GAP);
 }
 

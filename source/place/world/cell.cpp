@@ -28,6 +28,13 @@ CELL* CELL::FindByPosition(const VEC3& point)
     return cell == GetAll().end() ? nullptr : &*cell;
 }
 
+CELL* CELL::FindAtFloor(const VEC3& point, bool hangs)
+{
+    constexpr VEC3 UP = {0, 0, 0.02f};  // the builder rounds a room's height
+    CELL* const cell = FindByPosition(hangs ? point - UP : point + UP);
+    return cell ? cell : FindByPosition(point);
+}
+
 CELL* CELL::FindNear(const VEC3& point, float radius)
 {
     if (CELL* const cell = FindByPosition(point))

@@ -94,6 +94,8 @@ public:
     static std::span<CELL> GetAll();
     static CELL* FindByNameHash(HASHNAME name);
     static CELL* FindByPosition(const VEC3& point);          ///< Null: outside all.
+    /// Where rooms lie one above the other, the upper one, or the lower one for what hangs there.
+    static CELL* FindAtFloor(const VEC3& point, bool hangs = false);
     static CELL* FindNear(const VEC3& point, float radius);  ///< The same, or one that may touch the sphere.
     static constexpr float NO_FLOOR = -1000;
     /// The highest floor that is less than `tolerance` from the point, or else the nearest.

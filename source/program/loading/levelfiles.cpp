@@ -111,6 +111,12 @@ constexpr INIFILE_KEYWORD FURNITURE_KEYS[] = {
     {"extra_propel2",      INI_TYPE::Float, 1, OPEN_SECTION + 13 * sizeof(float)},
     {},
 };
+CELL* findRoom(const FURNITURE_LINES& from)
+{
+    const FURNITURE_DEF* const kind = FURNITURE_DEF::FindByName(from.model);
+    return CELL::FindAtFloor(from.position, kind && kind->joints > 0);
+}
+
 FURNITURE* createPiece(const FURNITURE_LINES& from, CELL* cell)
 {
     if (!cell && !from.isGlobal) {
@@ -137,7 +143,7 @@ void prepareCar(CCar& car, const FURNITURE_LINES& from)
 
 void createFurniture(const FURNITURE_LINES& from)
 {
-    CELL* const cell = CELL::FindByPosition(from.position);
+    CELL* const cell = findRoom(from);
     FURNITURE* const piece = createPiece(from, cell ? cell : CELL::FindByNameHash(from.cell));
     if (!piece)
         return;
@@ -152,7 +158,7 @@ void createFurniture(const FURNITURE_LINES& from)
 
 void createPickup(const FURNITURE_LINES& from)
 {
-    FURNITURE* const piece = createPiece(from, CELL::FindByPosition(from.position));
+    FURNITURE* const piece = createPiece(from, findRoom(from));
     if (!piece || piece->type != CELLENTITY_PICKUP)
         return;
     auto& pickup = static_cast<PICKUP&>(*piece);

@@ -302,6 +302,9 @@ TEST_F(FurnitureTest, WhatStoodOnItFalls)
             if (FURNITURE* const piece = FURNITURE::Find(HASHNAME(name)))
                 piece->Destroy();
     }
+    FURNITURE &lower = Put("lower", "crate", {0, 3, 0}), &upper = Put("upper", "crate", {0, 3, height - 0.021f});
+    upper.Activate();
+    EXPECT_TRUE(lower.IsAwake()) << "those that touch wake together";
 }
 
 TEST_F(FurnitureTest, WhatSomebodyHoldsStaysWithHim)

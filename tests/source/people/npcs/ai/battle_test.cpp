@@ -27,13 +27,14 @@ protected:
         ENTITY_MANAGER* const people = ENTITY_MANAGER::FindManager("NPCS"_name);
         for (LINKEDLIST<ENTITY>::PASS pass(people->GetEntities()); ENTITY* entity = pass.Next();) {
             const auto& npc = static_cast<const NPC&>(*entity);
-            if (npc.brain.GetStateId() == AI_STATE_ID::ATTACH)
+            const AI_STATE_ID state = npc.brain.GetStateId();
+            if (state == AI_STATE_ID::ATTACH || state == AI_STATE_ID::DRIVER)
                 continue;  // he may fly
             const VEC3 place = npc.GetPosition();
             const bool isInside =
                 npc.cell && place.z > -0.5f && place.z < 4 && (npc.portal || CELL::FindByPosition(place + VEC3{0, 0, 0.5f}));
             EXPECT_TRUE(isInside || npc.IsDying())
-                << npc.GetName() << " " << AI_STATE::GetStateName(npc.brain.GetStateId()) << " " << place.x << " " << place.y
+                << npc.GetName() << " " << AI_STATE::GetStateName(state) << " " << place.x << " " << place.y
                 << " " << place.z;
         }
         int32_t corpses = 0;

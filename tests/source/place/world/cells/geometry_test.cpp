@@ -54,6 +54,18 @@ TEST_F(CellTest, FindsCellsAndFloors)
     }
 }
 
+/// Things upstairs were in the room below, where nobody saw them.
+TEST_F(CellTest, WhatStandsOnAFloorIsInTheRoomAboveIt)
+{
+    constexpr float FLOOR = 3.40625f;  // written as 3.4
+    Open({{"low", {0, 0, 0}, {10, 10, FLOOR}}, {"high", {0, 0, FLOOR}, {10, 10, 7}, {FLOOR}}}, {});
+    for (const float height : {3.4f, FLOOR}) {
+        EXPECT_STREQ(CELL::FindAtFloor({5, 5, height})->name, "high");
+        EXPECT_STREQ(CELL::FindAtFloor({5, 5, height}, true)->name, "low") << "a lamp";
+    }
+    EXPECT_STREQ(CELL::FindAtFloor({5, 5, 7})->name, "high");
+}
+
 TEST_F(CellTest, FindsFloorsSoHighThatACentimetreDoesNotCount)
 {
     Open({{"sky", {0, 0, 0}, {9, 9, 300000}, {200000}}}, {});
