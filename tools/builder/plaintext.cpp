@@ -89,11 +89,16 @@ bool BUILD_plainText(const fs::path& source, std::string& image)
     if (!BUILD_readSource(source, text))
         return false;
     bool isFine = true, isQuoted = false;
+    size_t quoteLine = 1;  // where the last quote began
     for (size_t number = 1, start = 0, end; start < text.size(); ++number, start = end) {
         end = std::min(text.find('\n', start), text.size() - 1) + 1;
         if (const char* fault = narrow(text.substr(start, end - start), &isQuoted, image))
             isFine = BUILD_fail("%s, line %zu: %s.", source.c_str(), number, fault);
+        if (!isQuoted)
+            quoteLine = number + 1;
     }
+    if (isQuoted)
+        isFine = BUILD_fail("%s, line %zu: a quote is missing here or above.", source.c_str(), quoteLine);
     return isFine;
 }
 

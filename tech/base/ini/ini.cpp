@@ -52,6 +52,18 @@ void joinItems(const char* const* items, uint32_t count, char* text, size_t size
         length += static_cast<size_t>(snprintf(text + length, size - length, i ? " %s" : "%s", items[i]));
 }
 
+/// Up to its end, or to its comment.
+bool isQuoteOpen(std::string_view line)
+{
+    bool isOpen = false;
+    for (const char letter : line) {
+        if (letter == ';' && !isOpen)
+            break;
+        isOpen ^= letter == '"';
+    }
+    return isOpen;
+}
+
 }  // namespace
 
 double INIFILE_readNumber(const char* text)
@@ -341,6 +353,8 @@ int32_t INIFILE::Process(INIFILE_READER& reader)
         }
         if (isSection && line.find(']') == line.npos)
             m_line.Report("there is no ] behind it");
+        if (position == textEnd && isQuoteOpen(line))
+            m_line.Log("a quote is missing here or above, so this line goes on to the end of the file");
         sections += isSection;
         isSection ? reader.OnSection(&m_line) : reader.OnLine(&m_line);
     }

@@ -11,6 +11,7 @@ TEST_F(PlainTextTest, ALetterIsAByte)
         {"\ufeff[a]  ; \u2013 and \u00e4",            "[a]  ; ? and \xe4",                    ""},
         {"[a]\nb = 1 ; \"\nc = \"5 \u20ac\"\n",       "",                                     "line 3: the game knows only letters up to U+00FF"},
         {"[a]\nb = W\xe4\x63hter\n",                   "",                                     "line 2: this is no UTF-8 text"},
+        {"[a]\nb = \"1\n2\"\nc = \"5\nd = 6\n",         "",                                     "line 4: a quote is missing"},
     };
     for (const auto& [source, expected, fault] : cases) {
         std::string image;

@@ -105,12 +105,14 @@ TEST_F(IniTest, ReportsNameFileAndLine)
     } reader;
     INIFILE(writeFile("b.ini", "; a note\r\n[s]\r\n\r\n  size 1 2\r\n  size 5\r\n[t\r\n[]")).Process(reader);
     INIFILE(writeFile("c.ini", "; a note\r\n\r\nlost 1\r\nlost 2\r\n[s]")).Process(reader);
+    INIFILE(writeFile("d.ini", "[s]\r\nsize \"1\r\n2\" 3\r\nsize 1 \"2\r\nsize 5\r\n")).Process(reader);
     EXPECT_THAT(log(), testing::HasSubstr("b.ini (5): size needs 2 values: 'size 5'"));
     EXPECT_THAT(log(), testing::HasSubstr("b.ini (6): there is no ] behind it: 't'"));
     EXPECT_THAT(log(), testing::HasSubstr("b.ini (7): [] begins no section"));
     EXPECT_THAT(log(), testing::HasSubstr("c.ini (3): nothing reads what stands above the first [section]"));
+    EXPECT_THAT(log(), testing::HasSubstr("d.ini (4): a quote is missing here or above"));
     EXPECT_THAT(log(), testing::Not(testing::HasSubstr("(2)")));
-    EXPECT_THAT(log(), testing::Not(testing::HasSubstr("(4)")));
+    EXPECT_THAT(log(), testing::Not(testing::HasSubstr("b.ini (4)")));
     EXPECT_THAT(log(), testing::Not(testing::HasSubstr("size 1 2")));
 }
 
