@@ -261,6 +261,7 @@ bool PLAYER::TakeNewWeapon(FURNITURE& item, const WeaponSpec& spec)
         EquipWeapon();
     }
     prompts.tookWeapon = true;
+    prompts.tookRounds = false;  // they were for another gun
     return true;
 }
 
@@ -282,5 +283,6 @@ bool PLAYER::TakeThrownWeapon(const FURNITURE& item, const WeaponSpec& spec)
     }
     prompts.thrownTime = 1;
     prompts.tookWeapon = true;
+    prompts.tookRounds = false;  // they were for another gun
     return true;
 }

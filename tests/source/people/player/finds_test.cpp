@@ -61,7 +61,9 @@ TEST_F(FindsTest, TakesWhatLiesNearest)
     EXPECT_EQ(GetWeapon(), "mossberg"_name);
     pistol.ClipsRemaining = 0;
     EXPECT_TRUE(StepUntil(1, [] { return GetWeapon() == "Beretta"_name; }));
+    EXPECT_TRUE(GetPlayer().prompts.tookRounds);
     EXPECT_TRUE(StepUntil(1, [] { return GetArsenal().FindWeapon("sniper"_name); }));
+    EXPECT_FALSE(GetPlayer().prompts.tookRounds) << "the news is of the rifle";
 }
 
 TEST_F(FindsTest, ABoxThatTheArmouryLacksIsToldOnce)
