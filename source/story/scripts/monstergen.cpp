@@ -83,7 +83,7 @@ MONSTERGEN::MONSTERGEN(ENTITY_MANAGER& manager, const MONSTERGEN_LINES& lines)
     char group[ENTITY::NAME_SIZE];
     std::snprintf(group, sizeof group, "MG%08x", m_number);
     m_group = group;
-    SetCell(CELL::FindByPosition(m_position));
+    SetCell(CELL::FindAtFloor(m_position));
     if (!cell || m_templates.count == 0)
         DEBUG_printf("MONSTERGEN %s %s: nobody comes from it\n", GetName(), cell ? "names no npc" : "is outside all rooms");
     constexpr int32_t MOST = 255;  // whom memory holds, and names with two digits

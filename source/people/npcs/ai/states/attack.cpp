@@ -78,6 +78,8 @@ void AI_STATE_ATTACK::FindCover()
 /// Without a cover the attacker goes for his enemy.
 void AI_STATE_ATTACK::FollowEnemy()
 {
+    if (m_npc.weaponry.IsForBlows() && m_npc.brain.MeleeAttack())
+        return;
     if (!m_npc.brain.FollowTarget(m_nodes)) {
         TryFire();
         return;

@@ -157,10 +157,11 @@ TEST_F(FightTest, TheMountedGunFollowsItsTarget)
 
 TEST_F(FightTest, WhoComesCloseIsStruck)
 {
-    for (const char* weapon : {"none", "BKNIFE", "Beretta"}) {
+    for (const char* weapon : {"mental\nweapon = none", "mental\nweapon = BKNIFE", "mental\nweapon = Beretta",
+                               "attack\nweapon = BKNIFE"}) {
         RemovePeople();
         NPC& victim = MakeVictim("-6 -19 0");
-        NPC& guard = MakeGuard((std::string("state = state_mental\nweapon = ") + weapon).c_str());
+        NPC& guard = MakeGuard((std::string("state = state_") + weapon).c_str());
         EXPECT_TRUE(StepUntil(3, [&] { return victim.GetHealthShare() < 1; })) << weapon;
         EXPECT_TRUE(guard.IsPlaying(NPC_ACTION::BLOW)) << weapon;
         EXPECT_GT(guard.GetAnim()->GetFrame(), 5) << weapon;
