@@ -129,6 +129,8 @@ CONTROL_BINDING readBinding(const INIFILE_LINE_DATA& line)
         } else if (const INPUT input = findInput(word); input.code < 0) {
             line.Log("there is no key or button '%s'", word);
         } else if (binding.count < CONTROL_BINDING::INPUTS) {
+            if (input.kind == CONTROL_KIND::KEY && input.code >= 'A' && input.code <= 'Z')
+                line.Log("no key gives '%s': letters are written in lower case", word);
             binding.kinds[binding.count] = input.kind;
             binding.codes[binding.count++] = input.code;
         }

@@ -52,13 +52,14 @@ TEST_F(ControlTest, JoinsInputsByTheRuleOfTheLine)
 TEST_F(ControlTest, TellsWhatMeansNothing)
 {
     clearLog();
-    Open("forwad = KEY_w\nleft = KEY_aa, LAL\n[pcjoy_play]\nnothing = X\n[pckey_general]\nswitch_cam = X\n[pckey_paly]\n");
+    Open("forwad = KEY_w\nleft = KEY_aa, LAL, KEY_A\n[pcjoy_play]\nnothing = X\n[pckey_general]\nswitch_cam = X\n[pckey_paly]\n");
     for (const char* report : {"control.ini (4): there is no such word here: 'forwad KEY_w'\n",
                                "control.ini (5): there is no key or button 'KEY_aa'\n",
+                               "control.ini (5): no key gives 'KEY_A': letters are written in lower case\n",
                                "control.ini (10): there is no such word here: 'pckey_paly'\n"})
         EXPECT_THAT(log(), testing::HasSubstr(report));
     EXPECT_THAT(log(), testing::Not(testing::ContainsRegex("switch_cam|nothing"))) << "these are legal";
-    EXPECT_EQ(CONTROL_getCurrent().bindings[static_cast<int32_t>(LEFT)].count, 1);
+    EXPECT_EQ(CONTROL_getCurrent().bindings[static_cast<int32_t>(LEFT)].count, 2);
 }
 
 TEST_F(ControlTest, ReadsSticksAndTheMouse)
