@@ -111,7 +111,7 @@ CCar::~CCar()
 void CCar::Update(float seconds)
 {
     if (seconds == 0)
-        return;
+        return FURNITURE::Update(0);
     Drive(seconds);
     UpdateEngineSound();
     AnimateSections(seconds);

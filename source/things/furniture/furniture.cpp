@@ -346,8 +346,13 @@ bool FURNITURE::ShowModel(FURNITURE_MODEL& look)
 void FURNITURE::Update(float seconds)
 {
     const DBG_TIMED time(DBG_SECTION::FURN);
-    if (seconds == 0 || (cell && !(cell->flags & CELL_PRESENT)))
+    if (cell && !(cell->flags & CELL_PRESENT))
         return;
+    if (seconds == 0) {
+        if (!holder)
+            model.Update(cell, nullptr, true);  // behind a pause a film may cut to another room
+        return;
+    }
     if (m_oldRenderModel && m_oldFrameNumber != MAIN_getFrameCount())
         m_oldRenderModel.reset();
     DrawDebug();

@@ -221,12 +221,16 @@ TEST_F(FurnitureTest, HiddenThingsWaitWhereTheyAre)
 
 TEST_F(FurnitureTest, WhatComesOutOfAnUnseenRoomIsSeen)
 {
+    Step(0.1f);
     FURNITURE& crate = Put("c", "crate", {0, 4, 1});
     CELL& yard = *crate.cell;
     crate.SetCell(nullptr);
     crate.SetVisible(false);
     crate.MoveTo(&yard, {0, 4, 1});
     EXPECT_FALSE(crate.model.flags & MODEL_HIDDEN);
+    EXPECT_FALSE(crate.model.flags & MODEL_IS_UPDATED);
+    crate.Update(0);
+    EXPECT_TRUE(crate.model.flags & MODEL_IS_UPDATED) << "behind a pause, it has light";
 }
 
 TEST_F(FurnitureTest, RoomsAreFurnishedOnce)
