@@ -62,8 +62,11 @@ const FE::LevelDetails& identify(const char* path)
 {
     char name[FILE_MAX_FILENAME];
     FILE_stripPath(path, name);
-    if (const FE::LevelDetails* level = FE::FindLevelDetails(name))
+    if (const FE::LevelDetails* level = FE::FindLevelDetails(name)) {
+        if (!STRING_isSame(level->folder, path))  // such as a copy of it that keeps the name
+            DEBUG_printf("FE: '%s' has the name of the table's level '%s', and counts as that one\n", path, level->folder);
         return *level;
+    }
     DEBUG_printf("%s: WARNING: Level '%s' does not exist in FE::m_levelDetails table\n", "FE::StartLevel", path);
     STRING_copyBounded(s_frontEnd.unlistedFolder, path, sizeof s_frontEnd.unlistedFolder);
     s_frontEnd.unlisted = {"", s_frontEnd.unlistedFolder, 0, TEXTS::UNLISTED_LEVEL, TEXTS::UNLISTED_LEVEL, -1, HASHNAME(name)};

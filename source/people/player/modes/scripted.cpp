@@ -253,6 +253,7 @@ void PLAYER::WalkFreely()
 
 void PLAYER::Freeze()
 {
+    EndHeadbutt();  // its picture would stay
     for (const int32_t layer : {0, 1})
         m_anim.StopOverlay(layer);
     StopMoving();

@@ -378,9 +378,11 @@ TEST_F(CarTest, WhoIsCalledOutStandsBesideIt)
             m_van.SetHidden(isHidden);
             Step(0.1f);
             EXPECT_EQ(rider.IsActive(), !isHidden) << state;
+            rider.brain.SetBusy();  // as in the middle of a shot
             rider.brain.ForceState(AI_STATE_ID::CUTSCENE, nullptr);
             Step(1);
             expectBeside(rider, state);
+            EXPECT_FALSE(rider.brain.isBusy) << state;
             m_van.SetHidden(false);
             RemovePeople();
         }

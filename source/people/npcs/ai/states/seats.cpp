@@ -67,6 +67,7 @@ void NPC::LeaveSeat()
         return;
     m_anim->angles.x = m_anim->angles.y = 0;
     MoveTo(m_anim->GetPosition());
+    brain.isBusy = false;  // standing takes the place of his shot
     if (!isAlwaysOn)
         LEVEL::RemoveGlobalEntity(this);
 }
