@@ -148,6 +148,7 @@ void PLAYER::Place(const VEC3& position)
     m_previousPosition = m_start = position;
     m_idle.EndFidget();
     m_idle.Interrupt();  // else the view stays where he stood
+    portal = nullptr;
     SetCell(CELL::FindByPosition(position));
     m_ground = {.usesFurniture = true};
     m_fall = PLAYER_FALL(position);

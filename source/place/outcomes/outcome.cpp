@@ -8,7 +8,6 @@
 #include "base/debug/debug.h"
 #include "base/ini/ini.h"
 #include "console/console.h"
-#include "developer/dbg.h"
 #include "developer/gameconsole.h"
 
 namespace {

@@ -150,9 +150,10 @@ public:
     void Finish() override;
 
 private:
-    void Hide() { m_screens->SetScreen(nullptr); }
+    static UI* Find() { return UIManager::FindUI(HASHNAME()); }  ///< Null: the player has closed it.
+    static void Hide();
 
-    UI* m_screens = nullptr;
+    std::string m_file;  ///< Of the set; empty: there is none.
     HASHNAME m_screen;
     bool m_isFailureTold = false;
     static constinit int32_t s_users;
@@ -165,30 +166,38 @@ CutSceneEventUICreate::CutSceneEventUICreate(CUT_SCENE_LINE& line) : m_screen(li
 {
     char name[FILE_MAX_FILENAME], path[FILE_MAX_FILENAME];
     std::snprintf(name, sizeof name, "UI/%s", line.GetText(0));
-    if (LEVEL::FindFile("cutscene", name, ".ini", path))
-        m_screens = UIManager::LoadUI(path, nullptr);
-    if (m_screens && s_users++ == 0)
-        s_file = HASHNAME(path);
-    else if (m_screens && s_file != HASHNAME(path))
-        line.Report("a level's scenes share one set of screens, and have another one already: that is used");
-    if (!m_screens)
+    if (!LEVEL::FindFile("cutscene", name, ".ini", path) || !UIManager::LoadUI(path, nullptr)) {
         line.Refuse(SCRIPT_LINE::UNKNOWN_NAME, "there is no such screen");
+        return;
+    }
+    m_file = path;
+    if (s_users++ == 0)
+        s_file = HASHNAME(path);
+    else if (s_file != HASHNAME(path))
+        line.Report("a level's scenes share one set of screens, and have another one already: that is used");
 }
 
 CutSceneEventUICreate::~CutSceneEventUICreate()
 {
-    if (m_screens && --s_users == 0)
-        UIManager::DestroyUI(m_screens);
+    if (!m_file.empty() && --s_users == 0)
+        UIManager::DestroyUI(Find());
+}
+
+void CutSceneEventUICreate::Hide()
+{
+    if (UI* const screens = Find())
+        screens->SetScreen(nullptr);
 }
 
 void CutSceneEventUICreate::Update(CutScene& scene, bool isDue, float)
 {
-    if (!isDue || m_screens->GetScreen() != UI_SCREEN_NONE)  // scenes' own screens have no number
+    UI* const screens = isDue ? UIManager::LoadUI(m_file.c_str(), nullptr) : nullptr;
+    if (!screens || screens->GetScreen() != UI_SCREEN_NONE)  // scenes' own screens have no number
         return;
     if (!m_screen)
-        m_screens->GotoStartScreen();
-    else if (m_screens->FindLayfile(m_screen))
-        m_screens->GotoScreenByName(m_screen);
+        screens->GotoStartScreen();
+    else if (screens->FindLayfile(m_screen))
+        screens->GotoScreenByName(m_screen);
     else if (!std::exchange(m_isFailureTold, true))
         DEBUG_printf("%s (%d): there is no such screen\n", scene.GetFile(), line);
 }

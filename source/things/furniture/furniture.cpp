@@ -429,6 +429,7 @@ void FURNITURE::DrawDebug()
 void FURNITURE::EnterCell(CELL* entered)
 {
     SetVisible(!entered || entered->flags & CELL_DRAWN);
+    portal = nullptr;
     SetCell(entered);
 }
 

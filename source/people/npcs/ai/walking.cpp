@@ -38,17 +38,19 @@ bool isWayFree(const NPC& npc, const NAVNODE& node)
            !COLLIS_isWallBetween(from - side, to - side, npc.cell, SEEN_BY_ALL);
 }
 
-/// The man may be at the first node, or past it, already.
+/// The man may be at the first node, or past it, already; or somebody stands there, who would bar his way for ever.
 void skipFirst(NAVPATH& path, const NPC& npc)
 {
-    constexpr float THERE_SQ = 0.01f;
+    constexpr float THERE_SQ = 0.01f, NEAR_SQ = 1;
     const NAVNODE *first = path.GetNode(0), *second = path.GetNode(1);
     if (!second)
         return;
     const VEC3 position = npc.GetPosition();
-    const bool isThere = getFlatDistanceSq(position, first->position) < THERE_SQ,
-               isPast = getFlatDistanceSq(first->position, second->position) > getFlatDistanceSq(position, second->position);
-    if (isThere || (isPast && isWayFree(npc, *second)))
+    const float distance = getFlatDistanceSq(position, first->position);
+    const bool isPast = getFlatDistanceSq(first->position, second->position) > getFlatDistanceSq(position, second->position),
+               isTaken = npc.movement.touchesPerson && distance < NEAR_SQ,
+               isStair = std::abs(first->position.z - second->position.z) > STOREY;
+    if (distance < THERE_SQ || (isTaken && isStair) || ((isPast || isTaken) && isWayFree(npc, *second)))
         path.progress = 1;
 }
 

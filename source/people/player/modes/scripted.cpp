@@ -4,7 +4,6 @@
 #include "npcs/npc.h"
 #include "player/claim.h"
 #include "player/player.h"
-#include "session/state.h"
 #include "world/cell.h"
 
 // ---- Claims ---------------------------------------------------------------------------------------------------------
@@ -253,6 +252,7 @@ void PLAYER::WalkFreely()
 
 void PLAYER::Freeze()
 {
+    EndHeadbutt();  // its picture would stay
     for (const int32_t layer : {0, 1})
         m_anim.StopOverlay(layer);
     StopMoving();

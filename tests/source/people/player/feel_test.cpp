@@ -1,6 +1,5 @@
 #include <cmath>
 
-#include "base/maths/angles.h"
 #include "cameras/viewport.h"
 #include "collision/segmentcollider.h"
 #include "furniture/furniture.h"
@@ -360,6 +359,18 @@ TEST_F(PadFeelTest, DoesWhatTheKeysDo)
     PushStick(0, 0, 1);
     Step(1);
     EXPECT_GT(VEC3_length(&GetPlayer().GetVelocity()), 4);
+}
+
+/// His room would never change again, and he would sink in the next doorway.
+TEST_F(FeelTest, AScriptTakesHimOutOfADoorway)
+{
+    PLAYER& player = GetPlayer();
+    player.SetPosition({0, 12, 1}, 0);
+    StepFrame();
+    ASSERT_TRUE(player.portal);
+    player.SetPosition({14, 14.5f, 1}, 0);  // two rooms farther on
+    StepFrame();
+    EXPECT_FALSE(player.portal);
 }
 
 TEST_F(FeelTest, ComesBackFromOutsideAllRooms)

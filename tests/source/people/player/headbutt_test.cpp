@@ -50,13 +50,20 @@ TEST_F(HeadbuttTest, IsSeenFromTheWoundedMan)
 TEST_F(HeadbuttTest, IsOverWhenSomethingElseTakesHim)
 {
     PLAYER& player = GetPlayer();
-    ASSERT_TRUE(MeetWounded(1.1f));
-    Tap(CONTROL_ACTION::RETORT_KILL);
-    Step(0.2f);
-    EXPECT_FALSE(MAIN_isHudAllowed());
-    player.ClaimScript();
-    EXPECT_TRUE(MAIN_isHudAllowed());
-    EXPECT_FALSE(UIManager::IsPIPActive());
+    for (const bool isDoubled : {false, true}) {
+        ASSERT_TRUE(MeetWounded(1.1f));
+        Tap(CONTROL_ACTION::RETORT_KILL);
+        Step(0.2f);
+        EXPECT_FALSE(MAIN_isHudAllowed());
+        if (isDoubled)
+            player.Freeze();
+        else
+            player.ClaimScript();
+        EXPECT_TRUE(MAIN_isHudAllowed());
+        EXPECT_FALSE(UIManager::IsPIPActive());
+        player.ResumeControl();
+        CORPSE::DeleteAll();
+    }
 }
 
 /// Crouched, from some steps away, with two shots: that counts for his health and the rack.

@@ -127,8 +127,10 @@ TEST_F(ScreensTest, AControllerMayDeleteItsSet)
     UI_LAYFILE* layout = ui->FindLayfile("main");
     layout->controller = std::make_unique<DELETER>(*ui, *layout, 'm');
     ui->SetScreen(layout);
+    MAIN_getGameUI()->RequestDelete();
     UIManager::Update(0.1f);
     UIManager::Update(0.1f);
+    EXPECT_EQ(UIManager::FindUI("GAMEUI"), MAIN_getGameUI()) << "the HUD is needed";
     EXPECT_EQ(UIManager::FindUI("test"_name), nullptr);
     EXPECT_NE(UIManager::FindUI("last"_name), nullptr);
 }

@@ -331,6 +331,11 @@ TEST_F(CutSceneTest, ItsScreenBeginsAnewEachTime)
             UIManager::Update(1);
         EXPECT_EQ(screens->GetLayfile(), nullptr);
     }
+    UIManager::FindUI({})->RequestDelete();  // as a screen does that the player can close
+    UIManager::Update(1);
+    scene->Start();
+    ASSERT_NE(UIManager::FindUI({}), nullptr);
+    EXPECT_NE(UIManager::FindUI({})->GetLayfile(), nullptr);
 }
 
 TEST_F(CutSceneTest, IsSharedByThoseWhoLoadIt)

@@ -80,13 +80,13 @@ void AI_STATE_ATTACK::FollowEnemy()
 {
     if (m_npc.weaponry.IsForBlows() && m_npc.brain.MeleeAttack())
         return;
-    if (!m_npc.brain.FollowTarget(m_nodes)) {
-        TryFire();
-        return;
+    const bool isThere = m_npc.brain.FollowTarget(m_nodes);
+    if (isThere) {
+        FaceThreat();
+        m_npc.Play(NPC_ACTION::READY);
     }
-    FaceThreat();
-    m_npc.Play(NPC_ACTION::READY);
-    if (!TryFire() && std::exchange(m_wantsReload, false))
+    const bool isStopped = isThere || m_npc.movement.touchesPerson;  // who bars his way may stay there
+    if (!TryFire() && isStopped && std::exchange(m_wantsReload, false))
         m_npc.brain.StartReload();
 }
 

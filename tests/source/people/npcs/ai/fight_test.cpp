@@ -168,6 +168,27 @@ TEST_F(FightTest, WhoComesCloseIsStruck)
     }
 }
 
+/// A friend stands at a node of the only way.
+TEST_F(FightTest, NobodyBarsTheWayForEver)
+{
+    AddEntities("[navnode r1]\nset = row\npos = -6 -20 0\nlink1 = r2\n[navnode r2]\nset = row\npos = -6 -14 0\nlink1 = r3\n"
+                "[navnode r3]\nset = row\npos = -6 -8 0\n");
+    const NPC& victim = MakeVictim("-6 -7.5 0");
+    Make("friend", "affiliation = enemy\npos = -6 -14 0\nstate = state_cutscene");
+    MakeGuard("weapon = BKNIFE\nnavnodes = row\nstate = state_mental");
+    EXPECT_TRUE(StepUntil(8, [&] { return victim.GetHealthShare() < 1; }));
+
+    // Behind three of them he stays, but not with an empty gun.
+    RemovePeople();
+    MakeVictim("-6 -7.5 0", "state = state_cutscene").takesDamage = false;
+    for (const char* place : {"-6.7", "-6", "-5.3"})
+        Make(std::string("friend") + place, std::string("affiliation = enemy\nstate = state_cutscene\npos = ") + place + " -14 0");
+    NPC& gunman = MakeGuard("weapon = Beretta\nnavnodes = row\nstate = state_attack");
+    EXPECT_TRUE(StepUntil(8, [&] { return gunman.movement.touchesPerson; }));
+    gunman.GetArsenal().GetCurrentGun(Arsenal::RIGHT)->RoundsRemaining = 0;
+    EXPECT_TRUE(StepUntil(4, [&] { return gunman.GetArsenal().GetCurrentRounds(Arsenal::RIGHT) > 0; }));
+}
+
 /// Comes through the nodes, and its jaws hurt once each time they shut.
 TEST_F(FightTest, ADogHuntsThePlayer)
 {
