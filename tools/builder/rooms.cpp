@@ -49,6 +49,15 @@ void BUILD_addSide(MODEL_OBJECT& object, const MODEL_BOX& box, bool isRoom, cons
                    const BOX_MATERIAL& material)
 {
     constexpr struct { float right, up; } CORNERS[] = {{-1, -1}, {1, -1}, {1, 1}, {-1, 1}};
+    constexpr float LONGEST = 100;  // a long kerb's light would divide it into a million needles
+    for (const AXIS axis : {&VEC3::x, &VEC3::y, &VEC3::z}) {
+        if (side.outward.*axis != 0 || box.maximum.*axis - box.minimum.*axis <= LONGEST)
+            continue;
+        MODEL_BOX low = box, high = box;
+        low.maximum.*axis = high.minimum.*axis = box.GetCentre().*axis;
+        BUILD_addSide(object, low, isRoom, side, material);
+        return BUILD_addSide(object, high, isRoom, side, material);
+    }
     const float direction = isRoom ? -1.0f : 1.0f;
     const VEC3 right = side.right * direction;  // from inside, right is left
     std::vector<MODEL_VERTEX> face;
