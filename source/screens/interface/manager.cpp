@@ -147,6 +147,8 @@ void UIManager::Update(float seconds)
     }
     if (s_manager.overlay)
         s_manager.overlay->Update(seconds);
+    if (MAIN_isPaused() && !MAIN_getGameUI()->GetLayfile())  // its menu has closed itself, and nobody else could end it
+        MAIN_setPaused(false);
     GAMECONTEXT_select(context);
 }
 

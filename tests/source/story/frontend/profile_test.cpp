@@ -1,4 +1,4 @@
-// Games saved while a level is played.
+// The pause menu, and games saved while a level is played.
 #include <filesystem>
 
 #include "frontend/leveltable.h"
@@ -59,6 +59,17 @@ TEST_F(ProfileTest, LevelsOfTheStoryHaveANumber)
             EXPECT_EQ(number->arguments[0], mission);
         }
     }
+}
+
+TEST_F(ProfileTest, APauseEndsWithItsMenu)
+{
+    ASSERT_TRUE(OpenLevel("places/test", 1));
+    MAIN_setPaused(true);
+    UIManager::Update(0.1f);
+    EXPECT_TRUE(MAIN_isPaused());
+    MAIN_getGameUI()->GetLayfile()->flags |= UI_LAYFILE_FINISHED;  // "playbackstate = close"
+    UIManager::Update(0.1f);
+    EXPECT_FALSE(MAIN_isPaused());
 }
 
 }  // namespace
