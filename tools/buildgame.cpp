@@ -6,7 +6,6 @@
 #include <cstdio>
 #include <filesystem>
 #include <fstream>
-#include <iterator>
 #include <set>
 #include <string>
 #include <sys/wait.h>
@@ -249,6 +248,7 @@ bool buildGame(const fs::path& sources, const fs::path& folder)
 {
     const fs::path list = folder / "buildgame.list", newList = folder / "buildgame.new";
     fs::create_directories(folder);
+    std::ofstream(list, std::ios::app) << std::ifstream(newList).rdbuf();  // of a build that failed
     fs::remove(newList);
     s_written = {folder, std::fopen(newList.c_str(), "a")};
     if (!s_written.list)

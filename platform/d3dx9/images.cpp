@@ -2,7 +2,6 @@
 #include <SDL.h>
 #include <algorithm>
 #include <cstring>
-#include <utility>
 
 namespace direct3d {
 namespace {

@@ -4,7 +4,6 @@
 
 #include "audio/engine.h"
 #include "base/containers/hashname.h"
-#include "base/debug/debug.h"
 #include "base/files/bytereader.h"
 
 namespace {

@@ -2,7 +2,7 @@
 /// checked once, so that playing needs no checks.
 ///
 ///     anm_FileController* file = anm_System::Instance()->CreateFileController(image, size, "walk.ani");
-///     anm_Player player(*file, *skeleton);   // players.h
+///     anm_Player player(file, skeleton);   // players.h
 ///     ...
 ///     anm_System::Instance()->FreeFileController(file);   // the image stays the caller's
 ///

@@ -1,7 +1,6 @@
 #include "tests/support/platform_test.h"
 
 #include <algorithm>
-#include <cerrno>
 #include <cstdlib>
 #include <cstring>
 #include <filesystem>

@@ -1,6 +1,5 @@
 #include "tools/builder/animationlist.h"
 
-#include <algorithm>
 #include <cctype>
 #include <cstdlib>
 #include <set>

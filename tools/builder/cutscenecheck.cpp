@@ -1,7 +1,6 @@
 #include "tools/builder/cutscenecheck.h"
 
 #include <algorithm>
-#include <cctype>
 
 #include "base/strings/strings.h"
 #include "cutscenes/eventnames.h"

@@ -149,7 +149,9 @@ bool makeLight(std::vector<MODEL_OBJECT>& objects, const BUILD_LIGHTS& lights, s
     const auto light = [&](const BUILD_RAY& surface) { return packLight(gather(obstacles, lights, surface)); };
     for (MODEL_OBJECT& object : objects) {
         for (MODEL_BATCH& batch : object.batches) {
-            if (getArea(batch) > LARGEST_AREA)
+            const MODEL_BOX box = BUILD_getBox(batch);
+            const AXIS axis = box.FindLongestSide();
+            if (getArea(batch) > LARGEST_AREA || box.maximum.*axis - box.minimum.*axis > BUILD_LONGEST_SIDE)
                 return BUILD_fail("%s\"%s\" is too large for its light: a side may be 400 by 400 metres.",
                                   object.place.c_str(), object.name.c_str());
             BUILD_divide(batch, LONGEST_SIDE);

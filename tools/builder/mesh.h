@@ -18,6 +18,8 @@
 bool BUILD_readObj(const std::filesystem::path& source, std::vector<MODEL_OBJECT>& objects);
 bool BUILD_readRooms(const std::filesystem::path& source, std::vector<MODEL_OBJECT>& objects);
 
+constexpr float BUILD_LONGEST_SIDE = 10'000;  ///< Light is refused to what is longer.
+
 /// Splits triangles until no side is longer. Neighbours stay closed.
 void BUILD_divide(MODEL_BATCH& batch, float longestSide);
 

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "base/maths/angles.h"
+#include "tools/builder/animation.h"
 #include "tools/builder/lines.h"
 #include "tools/builder/values.h"
 

@@ -9,7 +9,6 @@
 #include <string>
 
 #include "animation/bones.h"
-#include "tools/builder/animation.h"
 #include "tools/builder/skin.h"
 
 /// Rotations have row vectors, as all matrices: a point times the rotation.

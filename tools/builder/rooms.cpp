@@ -1,6 +1,7 @@
 #include "tools/builder/rooms.h"
 
 #include <algorithm>
+#include <cmath>
 
 #include "tools/builder/lines.h"
 #include "tools/builder/mesh.h"
@@ -23,6 +24,19 @@ VEC3 findCorner(const MODEL_BOX& box, const VEC3& direction)
 {
     const auto& [low, high] = box;
     return {direction.x > 0 ? high.x : low.x, direction.y > 0 ? high.y : low.y, direction.z > 0 ? high.z : low.z};
+}
+
+/// Along which the side is so long and thin, like a kerb, that its light would divide it into a million needles. Or null.
+AXIS findLongAxis(const MODEL_BOX& box, const BOX_SIDE& side)
+{
+    constexpr float LONG = 100, THIN = 0.1f;
+    const VEC3 size = box.maximum - box.minimum;
+    const float width = std::abs(dot(size, side.right)), height = std::abs(dot(size, side.up)),
+                length = std::max(width, height);
+    if (length <= LONG || length > BUILD_LONGEST_SIDE || std::min(width, height) > length * THIN)
+        return nullptr;
+    const VEC3& way = width > height ? side.right : side.up;
+    return way.x != 0 ? &VEC3::x : way.y != 0 ? &VEC3::y : &VEC3::z;
 }
 
 }  // namespace
@@ -49,6 +63,12 @@ void BUILD_addSide(MODEL_OBJECT& object, const MODEL_BOX& box, bool isRoom, cons
                    const BOX_MATERIAL& material)
 {
     constexpr struct { float right, up; } CORNERS[] = {{-1, -1}, {1, -1}, {1, 1}, {-1, 1}};
+    if (const AXIS axis = findLongAxis(box, side)) {
+        MODEL_BOX low = box, high = box;
+        low.maximum.*axis = high.minimum.*axis = box.GetCentre().*axis;
+        BUILD_addSide(object, low, isRoom, side, material);
+        return BUILD_addSide(object, high, isRoom, side, material);
+    }
     const float direction = isRoom ? -1.0f : 1.0f;
     const VEC3 right = side.right * direction;  // from inside, right is left
     std::vector<MODEL_VERTEX> face;

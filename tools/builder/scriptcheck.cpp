@@ -1,7 +1,6 @@
 #include "tools/builder/scriptcheck.h"
 
 #include <algorithm>
-#include <set>
 
 namespace {
 

@@ -10,7 +10,6 @@
 #include "developer/gameconsole.h"
 #include "npcs/npc.h"
 #include "player/player.h"
-#include "session/state.h"
 #include "tools/pilot/pilot.h"
 #include "world/heading.h"
 

@@ -18,7 +18,6 @@
 #include "npcs/npc.h"
 #include "npcs/npcinit.h"
 #include "player/player.h"
-#include "session/state.h"
 #include "tools/pilot/pilot.h"
 
 using namespace PILOT;

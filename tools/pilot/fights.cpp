@@ -9,7 +9,6 @@
 #include "npcs/npc.h"
 #include "player/player.h"
 #include "render/cameras/cameras.h"
-#include "session/state.h"
 #include "tools/pilot/pilot.h"
 
 void PILOT::RemovePeople()

@@ -9,7 +9,6 @@
 #include "fullscreen/fades.h"
 #include "npcs/npc.h"
 #include "player/player.h"
-#include "session/state.h"
 #include "tools/pilot/pilot.h"
 
 using namespace PILOT;

@@ -3,7 +3,6 @@
 
 #include "animation/clips.h"
 #include "animation/database.h"
-#include "base/debug/debug.h"
 #include "player/player.h"
 #include "weapons/arsenal.h"
 

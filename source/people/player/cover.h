@@ -2,7 +2,7 @@
 /// wall; the rest of him says what he wants, and asks what he may do.
 ///
 ///     cover.UpdateSpot(aim, seconds);               // each frame on foot: where would he stand?
-///     if (cover.HasSpot() && cover.Enter(aim, walk)) ...
+///     if (cover.HasSpot() && cover.Enter(aim, walk, isCrouched)) ...
 ///     while (cover.Update(wish, seconds)) ...       // false: it is no cover any more
 ///     cover.Leave();
 #pragma once

@@ -11,7 +11,6 @@
 #include "sections/section.h"
 #include "session/state.h"
 #include "velomat/collision/primitives.h"
-#include "weapons/arsenal.h"
 #include "weapons/bullet.h"
 #include "weapons/projectile.h"
 #include "world/heading.h"

@@ -5,7 +5,6 @@
 #include "developer/constants.h"
 #include "player/player.h"
 #include "sections/section.h"
-#include "session/state.h"
 #include "weapons/arsenal.h"
 
 void PLAYER_SAVE::Track(uint32_t currentSection, float seconds)

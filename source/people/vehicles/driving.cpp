@@ -4,6 +4,7 @@
 
 #include "base/debug/debug.h"
 #include "collision/charactercollider.h"
+#include "navigation/curve.h"
 #include "navigation/spline.h"
 #include "vehicles/car.h"
 #include "vehicles/driving.h"

@@ -6,7 +6,6 @@
 #include "furniture/furniture_model.h"
 #include "interface/screens.h"
 #include "navigation/spline.h"
-#include "render/models/models.h"
 #include "vehicles/car.h"
 #include "vehicles/driving.h"
 #include "world/cell.h"

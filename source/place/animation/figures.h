@@ -5,8 +5,8 @@
 ///     m_figure.LoadModel("chars/global/sailor/sailor", 1);
 ///     VQ_MODEL* head = m_figure.AddModel("chars/global/sailor/head", 1, false);
 ///     GAMECONTEXT_addModel(GAMECONTEXT_WORLD, head);
-///     m_figure.Update(cell, &arsenal, true);   // once a frame: first as every model,
-///     m_figure.Update(anim, true);             // then the parts and the face
+///     m_figure.Update(cell, held, true);   // once a frame: first as every model,
+///     m_figure.Update(anim, true);         // then the parts and the face
 #pragma once
 #include "scenery/models.h"
 

@@ -3,7 +3,6 @@
 #include <algorithm>
 #include <cmath>
 
-#include "base/debug/debug.h"
 #include "base/input/pads.h"
 #include "base/maths/angles.h"
 #include "cameras/camera.h"

@@ -6,7 +6,6 @@
 #include "base/debug/debug.h"
 #include "collision/looseobject.h"
 #include "developer/dbg.h"
-#include "developer/gameconsole.h"
 #include "velomat/collision/pairs.h"
 #include "velomat/rigs/rig.h"
 #include "world/cell.h"

@@ -6,6 +6,7 @@
 
 #include "developer/editor.h"
 #include "developer/gameconsole.h"
+#include "navigation/curve.h"
 #include "navigation/waypoint.h"
 
 constexpr int32_t WAYPOINT_SPLINE_LEVEL_MAX = 96, WAYPOINT_SPLINE_WAYPOINT_MAX = 64;

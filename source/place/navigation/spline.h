@@ -9,7 +9,6 @@
 
 #include "base/containers/hashname.h"
 #include "base/maths/maths.h"
-#include "navigation/curve.h"
 
 class WAYPOINT;
 

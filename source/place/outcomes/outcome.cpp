@@ -8,7 +8,6 @@
 #include "base/debug/debug.h"
 #include "base/ini/ini.h"
 #include "console/console.h"
-#include "developer/dbg.h"
 #include "developer/gameconsole.h"
 
 namespace {
@@ -119,8 +118,11 @@ void OUTCOME_LIST::Run()
 void OUTCOME_LIST::Free()
 {
     // Owners of one name share the list, and each of them frees it.
+    OUTCOME** const running = s_scripts->running;
     for (OUTCOME *command = std::exchange(m_first, nullptr), *next = nullptr; command; command = next) {
         next = command->m_next;
+        s_scripts->runningCount =
+            static_cast<int32_t>(std::remove(running, running + s_scripts->runningCount, command) - running);
         command->~OUTCOME();
     }
 }

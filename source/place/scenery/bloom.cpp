@@ -4,7 +4,6 @@
 #include <limits>
 #include <memory>
 
-#include "base/debug/debug.h"
 #include "base/startup/title.h"
 #include "base/strings/strings.h"
 #include "cameras/camera.h"

@@ -3,7 +3,7 @@
 /// oldest one makes room for a new one, and hang in the lists of their owners: cells, furniture.
 ///
 ///     if (DECAL* mark = DECAL::Alloc())
-///         mark->Init(&cell->decals, material.decal, {.position = hit, .normal = normal});
+///         mark->Init(&cell->decals, material.hitDecal, {.position = hit, .normal = normal});
 ///     DECAL_MESH::PlaceOnModel(*cell, DECAL_SCORCH, {.position = hit, .normal = normal, .size = 5});
 ///     DECAL::RenderList(cell->decals, nullptr);   // each frame
 ///

@@ -1,6 +1,5 @@
 /// What both kinds of marks share.
 #pragma once
-#include <algorithm>
 #include <cstddef>
 #include <memory>
 

@@ -3,7 +3,6 @@
 #include <utility>
 
 #include "hud/hud_local.h"
-#include "render/textures/textures.h"
 
 namespace {
 

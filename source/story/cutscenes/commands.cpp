@@ -2,7 +2,6 @@
 #include <type_traits>
 
 #include "cutscenes/events.h"
-#include "developer/dbg.h"
 #include "frontend/leveltable.h"
 #include "interface/screens.h"
 #include "player/game.h"

@@ -4,7 +4,6 @@
 #include <cstdio>
 #include <span>
 
-#include "base/debug/debug.h"
 #include "frontend/controllers.h"
 #include "frontend/leveltable.h"
 #include "frontend/savegames.h"

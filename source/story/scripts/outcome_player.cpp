@@ -6,7 +6,6 @@
 #include "player/claim.h"
 #include "player/player.h"
 #include "scripts/outcome_local.h"
-#include "session/state.h"
 
 namespace {
 

@@ -6,7 +6,6 @@
 #include "player/player.h"
 #include "scenery/effects.h"
 #include "scripts/outcome_local.h"
-#include "session/state.h"
 #include "vehicles/car.h"
 #include "world/portal.h"
 

@@ -8,7 +8,6 @@
 #include "furniture/furniture_model.h"
 #include "render/links/links.h"
 #include "render/models/models.h"
-#include "velomat/rigs/rig.h"
 #include "world/cell.h"
 
 namespace {

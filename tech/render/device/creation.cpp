@@ -2,7 +2,6 @@
 #include <cstdio>
 
 #include "base/debug/debug.h"
-#include "base/startup/startup.h"
 #include "base/startup/videomode.h"
 #include "render/device/device_local.h"
 #include "render/drawing/drawing.h"

@@ -1,10 +1,8 @@
 // What every frame checks before it is drawn: the window's size, the wanted mode, a device that was lost.
 #include <utility>
 
-#include "base/debug/debug.h"
 #include "base/startup/startup.h"
 #include "base/startup/videomode.h"
-#include "base/threads/threads.h"
 #include "render/cameras/cameras.h"
 #include "render/database/database.h"
 #include "render/device/device_local.h"

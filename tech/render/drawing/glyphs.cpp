@@ -1,5 +1,4 @@
 // Where the glyphs of a font texture begin and end.
-#include "base/debug/debug.h"
 #include "render/drawing/drawing.h"
 #include "render/textures/textures.h"
 

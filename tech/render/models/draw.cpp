@@ -1,5 +1,4 @@
 // A model that is drawn at once, and not through a scene manager: skies, and models of the interface.
-#include "base/debug/debug.h"
 #include "render/cameras/cameras.h"
 #include "render/drawing/drawing.h"
 #include "render/materials/materials.h"

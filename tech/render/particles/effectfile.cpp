@@ -8,7 +8,6 @@
 #include <cstring>
 
 #include "base/containers/hashname.h"
-#include "base/debug/debug.h"
 #include "base/files/files.h"
 #include "render/particles/operators.h"
 

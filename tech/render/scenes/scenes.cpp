@@ -1,8 +1,5 @@
 #include "render/scenes/scenes.h"
 
-#include <algorithm>
-#include <span>
-
 #include "base/debug/debug.h"
 #include "base/memory/memory.h"
 #include "render/cameras/cameras.h"

@@ -1,7 +1,6 @@
 #include "render/shaders/shaders.h"
 
 #include <algorithm>
-#include <cstdio>
 #include <cstring>
 #include <span>
 #include <string>

@@ -6,7 +6,6 @@
 #include "render/device/device.h"
 #include "render/drawing/drawing.h"
 #include "render/lights/lights.h"
-#include "render/materials/materials.h"
 #include "render/models/models.h"
 #include "render/modifiers/modifiers.h"
 #include "render/shadows/shadows_local.h"

@@ -5,7 +5,6 @@
 #include <span>
 #include <utility>
 
-#include "base/debug/debug.h"
 #include "base/maths/bits.h"
 #include "render/lights/lights.h"
 #include "render/projectors/projectors.h"

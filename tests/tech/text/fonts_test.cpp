@@ -1,7 +1,5 @@
 #include "tests/tech/text/text_test.h"
 
-#include "render/textures/textures.h"
-
 TEST_F(TextTest, SharesFontsByName)
 {
     std::string name = WriteFont("shared");

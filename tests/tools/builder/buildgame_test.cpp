@@ -31,13 +31,16 @@ TEST(BuildGame, WhatHasNoSourceAnyMoreGoes)
     EXPECT_TRUE(fs::exists(game / "ui/gone.txt"));
 
     fs::remove(sources / "ui/gone.txt");
-    std::ofstream(sources / "fault.xyz") << "text";
+    for (const char* name : {"fault.xyz", "tried.txt"})
+        std::ofstream(sources / name) << "text";
     EXPECT_NE(build(), 0);
     EXPECT_TRUE(fs::exists(game / "ui/gone.txt")) << "a build that fails takes nothing away";
 
-    fs::remove(sources / "fault.xyz");
+    for (const char* name : {"fault.xyz", "tried.txt"})
+        fs::remove(sources / name);
     ASSERT_EQ(build(), 0);
     EXPECT_FALSE(fs::exists(game / "ui/gone.txt"));
+    EXPECT_FALSE(fs::exists(game / "tried.txt")) << "only the build that failed has made it";
     EXPECT_TRUE(fs::exists(game / "ui/kept.txt"));
     EXPECT_TRUE(fs::exists(game / "ui/keys_of_the_player.bin"));
 }

@@ -1,6 +1,5 @@
 #include "tools/builder/octree.h"
 
-#include <algorithm>
 #include <random>
 #include <set>
 

@@ -2,7 +2,6 @@
 #include "tests/support/render_test.h"
 
 #include "base/strings/strings.h"
-#include "render/textures/textures.h"
 #include "text/fonts.h"
 #include "text/language.h"
 #include "tools/builder/font.h"

@@ -5,8 +5,6 @@
 
 #include "bench/support/comparison.h"
 #include "bench/support/render_stage.h"
-#include "render/cameras/cameras.h"
-#include "render/contexts/contexts.h"
 #include "render/immediate/immediate.h"
 #include "render/particles/particles.h"
 

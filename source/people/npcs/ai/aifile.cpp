@@ -7,7 +7,6 @@
 #include "base/files/files.h"
 #include "base/ini/ini.h"
 #include "base/strings/strings.h"
-#include "developer/dbg.h"
 #include "npcs/ai/brain.h"
 #include "npcs/ai/names.h"
 

@@ -2,7 +2,8 @@
 ///
 ///     state event_see_enemy  state_patrol boats run       ; a line of such a file: event, new state, its words
 ///
-/// A new state is a class below ai/states with a record of its words, and a row of the table in state.cpp.
+/// A new state is a class below ai/states with a record of its words, a number here, and a row of the tables in state.cpp
+/// and names.h.
 #pragma once
 #include <cstddef>
 #include <cstdint>

@@ -4,7 +4,6 @@
 #include "npcs/npc.h"
 #include "player/claim.h"
 #include "player/player.h"
-#include "session/state.h"
 #include "world/cell.h"
 
 // ---- Claims ---------------------------------------------------------------------------------------------------------

@@ -1,7 +1,5 @@
 #include "levels/levelini.h"
 
-#include <cerrno>
-
 #include "tests/support/platform_test.h"
 
 using testing::ElementsAre;

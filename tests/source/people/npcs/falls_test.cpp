@@ -11,7 +11,6 @@
 #include "npcs/corpse.h"
 #include "player/player.h"
 #include "render/models/models.h"
-#include "session/state.h"
 #include "tests/support/whole_game_test.h"
 #include "weapons/armoury.h"
 #include "weapons/bullet.h"

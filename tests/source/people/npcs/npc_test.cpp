@@ -2,7 +2,6 @@
 
 #include "animation/anim.h"
 #include "audio/sound.h"
-#include "base/memory/pools.h"
 #include "base/startup/title.h"
 #include "furniture/furniture.h"
 #include "interface/layout.h"

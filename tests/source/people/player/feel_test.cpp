@@ -1,6 +1,5 @@
 #include <cmath>
 
-#include "base/maths/angles.h"
 #include "cameras/viewport.h"
 #include "collision/segmentcollider.h"
 #include "furniture/furniture.h"

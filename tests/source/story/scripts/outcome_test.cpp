@@ -151,6 +151,9 @@ TEST_F(OutcomeTest, TriggersThatFireEachOtherComeToAnEnd)
 
 TEST_F(OutcomeTest, EightCommandsRunAtOnceAndLeaveInTheirTime)
 {
+    OUTCOME_LIST* const gone = Add("gone", {"debugtext 30 0 0 \"some words\""});
+    gone->Run();
+    gone->Free();  // as with a scene's screen that the player closes
     for (int i = 0; i < 8; ++i)
         Add("texts", {"debugtext 30 0 0 \"some words\""});
     Add("one more", {"debugtext 15 0 0 \"some words\""});

@@ -1,5 +1,4 @@
 // A level whose texts misspell what they name: it opens, and the log tells each line.
-#include <filesystem>
 
 #include "tests/support/whole_game_test.h"
 #include "tools/builder/level.h"

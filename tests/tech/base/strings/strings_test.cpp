@@ -1,7 +1,5 @@
 #include "base/strings/strings.h"
 
-#include <cstring>
-
 #include "base/memory/memory.h"
 #include "tests/support/platform_test.h"
 

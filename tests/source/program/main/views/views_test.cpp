@@ -1,6 +1,5 @@
 // What is hidden must not be missed: pictures from anywhere in the sample's levels, with what walls and crates hide and
 // without, are the same in every pixel. PLACES=3000 in the environment looks from more places.
-#include <algorithm>
 
 #include "base/maths/random.h"
 #include "cameras/camera.h"
