@@ -16,6 +16,7 @@
 #include "world/cells.h"
 #include "world/collisprim_file.h"
 #include "world/instance_file.h"
+#include "world/iterate.h"
 #include "world/portal.h"
 
 namespace {
@@ -193,6 +194,9 @@ void CELL::SetScene(VQ_CONTEXT_STD_SCENE* itsScene)
     else
         DEBUG_printf("CELL::SetScene: Cell '%s' has nothing to show\n", name);
     flags = (flags & ~CELL_LOADING) | CELL_PRESENT;
+    CELLENTITY_ITERATE waiting(this, ITERATE_TYPE, CELLENTITY_FURNITURE);  // StreamOut has hidden them
+    while (CELLENTITY* const piece = waiting.Next())
+        piece->SetVisible(flags & CELL_DRAWN);
 }
 
 /// Which of its records are still somewhere: boxes and weapons stay when a cell is streamed out, and so does what was

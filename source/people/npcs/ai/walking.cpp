@@ -92,7 +92,7 @@ bool adjust(NAVPATH& path, HASHNAME nodes, const VEC3& point, const NPC& npc)
 /// Where a man's way begins: at the nearest node, but not behind the crate at which he hides.
 NAVNODE* findStart(HASHNAME nodes, const NPC& npc)
 {
-    constexpr int32_t TRIES = 4;
+    constexpr int32_t TRIES = 8;
     const VEC3 position = npc.GetPosition();
     NAVNODE *const nearest = NAVNODE::FindNearestFree(nodes, position), *node = nearest;
     for (int32_t i = 0; i < TRIES && node; ++i) {

@@ -277,7 +277,9 @@ TEST_F(FurnitureTest, WaitsInTheRoomThatItCameTo)
     hall->StreamOut();
     hall->StreamOut();
     Step(0.1f);
-    EXPECT_TRUE(FURNITURE::Find("c"_name));
+    ASSERT_TRUE(FURNITURE::Find("c"_name));
+    hall->SetScene(nullptr);
+    EXPECT_FALSE(crate.model.flags & MODEL_HIDDEN) << "who looked into the room all the time sees it again";
 }
 
 TEST_F(FurnitureTest, WhatStoodOnItFalls)
