@@ -65,15 +65,19 @@ void addWall(MODEL_OBJECT& room, MODEL_BOX wall, const LEVEL_SIDE& side, std::sp
     }
 }
 
-/// The door's way from the room to the middle of the wall, which may end below the opening's top.
-void addPassage(MODEL_OBJECT& room, MODEL_BOX passage, const LEVEL_SIDE& wall, float wallTop, const BOX_MATERIAL& floor)
+/// The door's way from the room to the middle of the wall. Above a low wall it has no frame.
+void addPassage(MODEL_OBJECT& room, const MODEL_BOX& passage, const LEVEL_SIDE& wall, float wallTop,
+                const BOX_MATERIAL& floor)
 {
-    const bool isClosed = passage.maximum.z <= wallTop;
-    passage.maximum.z = std::min(passage.maximum.z, wallTop);
-    for (const BOX_SIDE& side : BOX_SIDES)
-        if (dot(side.outward, wall.side->outward) == 0 && (isClosed || side.outward.z <= 0) &&
-            passage.minimum.z < passage.maximum.z)
-            BUILD_addSide(room, passage, true, side, side.outward.z < 0 ? floor : wall.material);
+    MODEL_BOX frame = passage;
+    frame.maximum.z = std::min(passage.maximum.z, wallTop);
+    for (const BOX_SIDE& side : BOX_SIDES) {
+        if (side.outward.z < 0)
+            BUILD_addSide(room, passage, true, side, floor);
+        else if (dot(side.outward, wall.side->outward) == 0 && frame.maximum.z > frame.minimum.z &&
+                 (side.isWall || passage.maximum.z < wallTop))
+            BUILD_addSide(room, frame, true, side, wall.material);
+    }
 }
 
 /// The part of the opening that lies on this side of the cell, in its box; none when it leads elsewhere.

@@ -238,6 +238,8 @@ void NPC::Delete()
     StopTracking();
     SetVisible(false);
     flags |= ENTITY_FLAG_DELETE;
+    if (m_isPlayerDouble)
+        LoseName();  // a script may make the next one at once
 }
 
 /// Also for people who have fallen out of the world: their fall is over here.

@@ -19,6 +19,15 @@ PORTAL* findDoor(const CELL* cell, const VEC3& place)
     return found;
 }
 
+/// One would see the sky behind it, and wonder why.
+void reportMissingRoom(const PORTAL& door, const CELL* from)
+{
+    const CELL* const room = door.GetOther(from);
+    if (room && !(room->flags & (CELL_NEEDED | CELL_PRESENT)))
+        DEBUG_printf("PLAYER > '%s' leads into '%s', which neither this section nor the next one loads\n", door.name,
+                     room->name);
+}
+
 }  // namespace
 
 /// Not while he lies there, or a script moves him.
@@ -52,6 +61,7 @@ void PLAYER::UpdateDoors(float seconds)
         } else if (!m_buttons.IsDown(CONTROL_ACTION::ACTION)) {
             LeaveCover();
             PushDoor();
+            reportMissingRoom(*door, cell);
             door->Open(cell, false, 1);
             m_doors.holdTime = 0;
         } else if ((m_doors.holdTime += seconds) > KICK) {
@@ -84,5 +94,6 @@ void PLAYER::BurstDoor(PORTAL& door)
     if (door.flags & PORTAL_BULLET_TIME && slowMotion.GetMeter() >= constants.secondaryCount && constants.secondaryCount > 0)
         slowMotion.Start(constants.secondaryTimer);
     door.flags &= ~PORTAL_BULLET_TIME;
+    reportMissingRoom(door, cell);
     door.Open(cell, false, SPEED);
 }

@@ -87,10 +87,15 @@ ENTITY::~ENTITY()
 {
     QVN_EDITOR::ForgetEntity(this);
     SetLocation(nullptr);
-    if (m_hash)
-        m_manager.m_names.Remove(m_hash);
+    LoseName();
     m_manager.m_entities.Remove(m_liveLink);
     --s_entities.count;
+}
+
+void ENTITY::LoseName()
+{
+    if (m_hash)
+        m_manager.m_names.Remove(std::exchange(m_hash, {}));
 }
 
 void ENTITY::Destroy()

@@ -85,6 +85,7 @@ public:
 
 protected:
     virtual ~ENTITY();
+    void LoseName();  ///< Who is made before this one is deleted may have it.
 
 private:
     friend class ENTITY_LOCATION;

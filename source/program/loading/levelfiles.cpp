@@ -110,10 +110,10 @@ constexpr INIFILE_KEYWORD FURNITURE_KEYS[] = {
     {"extra_propel2",      INI_TYPE::Float, 1, OPEN_SECTION + 13 * sizeof(float)},
     {},
 };
+
 CELL* findRoom(const FURNITURE_LINES& from)
 {
-    const FURNITURE_DEF* const kind = FURNITURE_DEF::FindByName(from.model);
-    return CELL::FindAtFloor(from.position, kind && kind->joints > 0);
+    return CELL::FindAtFloor(from.position, FURNITURE::Hangs({.name = from.name, .model = from.model}));
 }
 
 FURNITURE* createPiece(const FURNITURE_LINES& from, CELL* cell)

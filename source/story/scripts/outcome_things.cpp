@@ -15,7 +15,8 @@ constexpr uint32_t MANY = OUTCOME_RULE::MANY;
 
 // ---- Vehicles and what is animated ----------------------------------------------------------------------------------
 
-/// "car NAME SPLINE looped/pingpong/oneshotkill/oneshothide", or "car NAME open/close SECTION"
+/// "car NAME SPLINE", perhaps with "oneshotkill", "oneshothide" or, for a helicopter, "pingpong": without them it stops at
+/// its end. "car NAME open/close SECTION"
 class OUTCOME_CAR : public OUTCOME
 {
 public:

@@ -196,6 +196,14 @@ std::vector<std::string> FURNITURE::FindFiles(const INSTANCE& instance)
     return FURNITURE_MODEL::FindFiles(getBaseName(instance, &frame).c_str());
 }
 
+bool FURNITURE::Hangs(const INSTANCE& instance)
+{
+    constexpr float BELOW = -0.02f;  // a gun's grip is a little below its origin, too
+    int32_t frame;
+    const FURNITURE_MODEL* const model = FURNITURE_MODEL::FindOrLoad(getBaseName(instance, &frame).c_str());
+    return model && VQ_MODEL_computeBoundingSphere(model->original).centre.z < BELOW;
+}
+
 FURNITURE* FURNITURE::CreateInstance(CELL* cell, const INSTANCE& instance, FURNITURE_MODEL* model)
 {
     char name[NAME_SIZE];

@@ -70,6 +70,7 @@ public:
     static FURNITURE* CreateInstance(CELL* cell, const INSTANCE& instance, FURNITURE_MODEL* model = nullptr);
     /// The files that it will need, without extension. For any thread.
     static std::vector<std::string> FindFiles(const INSTANCE& instance);
+    static bool Hangs(const INSTANCE& instance);  ///< Its model lies below its place, as that of a ceiling's lamp.
 
     FURNITURE(ENTITY_MANAGER& manager, const char* name, FURNITURE_MODEL& itsModel);
     ~FURNITURE() override;

@@ -47,14 +47,17 @@ TEST_F(LevelWriterTest, LeadsDoorsThroughWallsWhereverTheyStand)
                                  "cell yard 0 0 0 8 FRONT 5\nwalls brick 1 3\nbottom stone\n"
                                  "cell hall 2 FRONT 0 7 FRONT+4 4\nwalls plaster\nbottom wood\ntop wood\n"
                                  "block chest 3 FRONT+1 0 4 FRONT+2 1\nwalls wood\ntop wood\n"
-                                 "door gate yard hall 5 2 2.5\n";
+                                 "cell field 8 0 0 12 FRONT 5\nwalls brick 1 3\nbottom stone\n"
+                                 "door gate yard hall 5 2 2.5\ndoor gap yard field 3 4 4.5\n";
         ASSERT_TRUE(BUILD_level(writeFile("a.level", text), m_files));
-        const VEC3 north{0, 1, 0}, south{0, -1, 0}, down{0, 0, -1};
+        const VEC3 north{0, 1, 0}, south{0, -1, 0}, up{0, 0, 1}, down{0, 0, -1};
         const auto wall = static_cast<float>(front);
         EXPECT_FLOAT_EQ(Look("yard", {{2, 1, 1}, north}), wall - 1.25f) << "beside the door";
         EXPECT_FLOAT_EQ(Look("yard", {{5, 1, 2.6f}, north}), wall - 1.25f) << "above it";
         EXPECT_EQ(Look("yard", {{5, 1, 1}, north}), 0) << "through it";
         EXPECT_EQ(Look("yard", {{2, 1, 3.1f}, north}), 0) << "over the wall";
+        EXPECT_FLOAT_EQ(Look("yard", {{7.9f, 3, 2.9f}, south}), 2) << "the frame of a gap that is higher than the wall";
+        EXPECT_EQ(Look("yard", {{7.9f, 3, 3.1f}, south}) + Look("yard", {{7.9f, 3, 2}, up}), 0) << "above that wall";
         EXPECT_FLOAT_EQ(Look("yard", {{5, wall - 0.1f, 1}, down}), 1) << "on the threshold";
         EXPECT_FLOAT_EQ(Look("hall", {{5, wall + 0.1f, 1}, down}), 1);
         EXPECT_EQ(Look("hall", {{5, wall + 1, 1}, south}), 0);

@@ -235,6 +235,9 @@ TEST_F(LifeTest, GoesOnWithoutHisDouble)
     player.SetPosition(place);
     player.GetAnimation()->SetPosition(place + VEC3{0, 2, 0});  // the body of both
     npc->Delete();
+    NPC* const next = NPC::CreatePlayerDouble(player);
+    EXPECT_EQ(NPC::Find("player"_name), next) << "or no script could end it";
+    next->Delete();
     Step(0.1f);
     EXPECT_TRUE(PLAYER::IsControllable());
     EXPECT_NEAR(player.GetPosition().y, place.y, 0.1f);

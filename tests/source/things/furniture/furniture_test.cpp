@@ -375,6 +375,8 @@ TEST_F(FurnitureTest, LeavesOfADoorOpenEitherWay)
 
 TEST_F(FurnitureTest, HangsFromItsHook)
 {
+    EXPECT_TRUE(FURNITURE::Hangs({.name = "lamp", .model = "hanging_lamp"}));
+    EXPECT_FALSE(FURNITURE::Hangs({.name = "gun", .model = "beretta"})) << "it lies on the floor, in the room above";
     const VEC3 hook = {3, 4, 4};
     FURNITURE& lamp = Put("l", "hanging_lamp", hook);
     CELL& yard = *lamp.cell;
