@@ -283,9 +283,11 @@ void PEOPLE_CHECK::CheckCover(const BUILD_SECTION& node)
     float top = 0.5f;
     while (top < HIGHEST && look(top + STEP) < distance + BEHIND)
         top += STEP;
-    const bool isLow = node.IsOn("cover_kneel_left") || node.IsOn("cover_kneel_right") || node.IsOn("cover_over");
+    const bool isOver = node.IsOn("cover_over"), isLow = node.IsOn("cover_kneel_left") || node.IsOn("cover_kneel_right");
     const bool isHigh = node.IsOn("cover_stand_left") || node.IsOn("cover_stand_right");
-    if (isLow && (top < 0.85f || top > 1.45f))
+    if (isOver && (top < 0.85f || top > 1.25f))
+        Advise(node.head, "who fires over a wall needs one of 0.9 to 1.2 m");
+    else if (isLow && (top < 0.85f || top > 1.45f))
         Advise(node.head, "who kneels behind a wall needs one of 0.9 to 1.4 m");
     if (isHigh && top < 1.85f)
         Advise(node.head, "who stands behind a wall needs one of 1.9 m");
