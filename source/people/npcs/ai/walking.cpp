@@ -41,7 +41,7 @@ bool isWayFree(const NPC& npc, const NAVNODE& node)
 /// The man may be at the first node, or past it, already; or somebody stands there, who would bar his way for ever.
 void skipFirst(NAVPATH& path, const NPC& npc)
 {
-    constexpr float THERE_SQ = 0.01f, NEAR_SQ = 1;
+    constexpr float THERE_SQ = 0.01f, NEAR_SQ = 1, STEP = 0.5f;
     const NAVNODE *first = path.GetNode(0), *second = path.GetNode(1);
     if (!second)
         return;
@@ -49,7 +49,7 @@ void skipFirst(NAVPATH& path, const NPC& npc)
     const float distance = getFlatDistanceSq(position, first->position);
     const bool isPast = getFlatDistanceSq(first->position, second->position) > getFlatDistanceSq(position, second->position),
                isTaken = npc.movement.touchesPerson && distance < NEAR_SQ,
-               isStair = std::abs(first->position.z - second->position.z) > STOREY;
+               isStair = std::abs(first->position.z - second->position.z) > STEP;  // its steps are no wall to him
     if (distance < THERE_SQ || (isTaken && isStair) || ((isPast || isTaken) && isWayFree(npc, *second)))
         path.progress = 1;
 }
