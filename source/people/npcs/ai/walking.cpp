@@ -24,12 +24,13 @@ float getWaySq(const VEC3& a, const VEC3& b)
     return std::abs(a.z - b.z) > STOREY ? VEC3_distanceSq(&a, &b) : getFlatDistanceSq(a, b);
 }
 
-/// For a man's shoulders, too. No way leads straight into another storey.
+/// For a man's shoulders, too. No way leads straight into another storey, or up to a landing under which he may stand.
 bool isWayFree(const NPC& npc, const NAVNODE& node)
 {
-    constexpr float HALF_WIDTH = 0.25f;
+    constexpr float HALF_WIDTH = 0.25f, LANDING = 1;
     const VEC3 from = npc.GetPosition(), to = {node.position.x, node.position.y, from.z};
-    if (std::abs(from.z - npc.GetHipHeight() - node.position.z) > STOREY)
+    const float rise = node.position.z - (from.z - npc.GetHipHeight());
+    if (rise > LANDING || rise < -STOREY)
         return false;
     VEC3 side = {to.y - from.y, from.x - to.x, 0};
     VEC3_normalise(&side, &side);
