@@ -173,7 +173,7 @@ CORPSE::~CORPSE()
 
 void CORPSE::Fall(const DEATH& death)
 {
-    constexpr float FLOATING_SECONDS = 2;
+    constexpr float FLOATING_SECONDS = 2, SHALLOW = 0.5f;
     if (death.request == CRIB_NEVER)
         m_retort = RETORT::WAITING;
     if (death.clip != DEATH::NO_CLIP)
@@ -184,7 +184,10 @@ void CORPSE::Fall(const DEATH& death)
                     {.clip = HasRoomBehind(2) ? CLIP::DIE_BACK : CLIP::DIE,
                      .request = death.request,
                      .floorHeight = death.floorHeight});
-    if (m_state & FLOATS && rig.state == CRIB_RAGDOLL)
+    // In shallow water he comes to rest on the ground, as on land.
+    const PLAYER* const player = MAIN_getPlayer();
+    const bool isDeep = player && player->waterLevel > death.floorHeight + SHALLOW;
+    if (m_state & FLOATS && isDeep && rig.state == CRIB_RAGDOLL)
         rig.timer = FLOATING_SECONDS;
 }
 

@@ -363,8 +363,10 @@ TEST_F(FallTest, OnlyDeepWaterCarriesTheDead)
         CELL* const cell = CELL::FindByPosition({-13, 5, 0.5f});
         ANIM* const figure = MakeFigure({"stands", {-13, 5, 0}, 0, "STAND"}, cell, 8);
         CORPSE* const corpse = CORPSE::Create({.name = "faller", .animation = figure, .cell = cell, .isInWater = true});
-        while (corpse->rig.state == CRIB_RAGDOLL)
+        float seconds = 0;
+        for (; corpse->rig.state == CRIB_RAGDOLL; seconds += FRAME)
             Cribs::Update(FRAME);
+        EXPECT_EQ(seconds > 2.1f, water < 0.1f) << "on the ground he comes to rest";
         for (int32_t i = 0; i < 600; ++i)
             corpse->Update(FRAME);
         EXPECT_GT(corpse->GetPosition().z, lowest) << water;
