@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <iterator>
 #include <span>
 
 #include "tools/builder/bytewriter.h"
@@ -22,63 +23,67 @@ namespace {
 
 // ---- Rooms ----------------------------------------------------------------------------------------------------------
 
-/// Of what a wall's normal has no part in.
-AXIS getAxisAlong(const BOX_SIDE& wall)
+/// The places where the side begins, ends, or is cut.
+std::vector<float> findCuts(const MODEL_BOX& side, std::span<const MODEL_BOX> edges, AXIS axis)
 {
-    return wall.outward.x != 0 ? &VEC3::y : &VEC3::x;
-}
-
-/// The places where the wall begins, ends, or a door does.
-std::vector<float> findCuts(const MODEL_BOX& wall, std::span<const MODEL_BOX> holes, AXIS axis)
-{
-    std::vector<float> cuts = {wall.minimum.*axis, wall.maximum.*axis};
-    for (const MODEL_BOX& hole : holes)
-        for (const float cut : {hole.minimum.*axis, hole.maximum.*axis})
-            if (cut > wall.minimum.*axis && cut < wall.maximum.*axis)
+    std::vector<float> cuts = {side.minimum.*axis, side.maximum.*axis};
+    for (const MODEL_BOX& edge : edges)
+        for (const float cut : {edge.minimum.*axis, edge.maximum.*axis})
+            if (cut > side.minimum.*axis && cut < side.maximum.*axis)
                 cuts.push_back(cut);
     std::ranges::sort(cuts);
     cuts.erase(std::ranges::unique(cuts).begin(), cuts.end());
     return cuts;
 }
 
-/// A wall with holes consists of rectangles.
-void addWall(MODEL_OBJECT& room, MODEL_BOX wall, const LEVEL_SIDE& side, std::span<const MODEL_BOX> holes)
+AXIS getAxis(const VEC3& direction)
 {
-    const AXIS along = getAxisAlong(*side.side);
-    wall.maximum.z = std::min(wall.maximum.z, wall.minimum.z + side.height);
-    const std::vector<float> columns = findCuts(wall, holes, along), rows = findCuts(wall, holes, &VEC3::z);
-    for (size_t column = 1; column < columns.size(); ++column) {
-        for (size_t row = 1; row < rows.size(); ++row) {
-            MODEL_BOX part = wall;
-            part.minimum.*along = columns[column - 1];
-            part.maximum.*along = columns[column];
-            part.minimum.z = rows[row - 1];
-            part.maximum.z = rows[row];
-            const VEC3 middle = part.GetCentre();
-            const auto isOpen = [&](const MODEL_BOX& hole) {
-                return middle.*along > hole.minimum.*along && middle.*along < hole.maximum.*along &&
-                       middle.z > hole.minimum.z && middle.z < hole.maximum.z;
-            };
-            if (std::ranges::none_of(holes, isOpen))
-                BUILD_addSide(room, part, true, *side.side, side.material);
-        }
-    }
+    return direction.x != 0 ? &VEC3::x : direction.y != 0 ? &VEC3::y : &VEC3::z;
 }
 
-/// The door's way from the room to the middle of the wall. Above a low wall it has no frame.
-void addPassage(MODEL_OBJECT& room, const MODEL_BOX& passage, const LEVEL_SIDE& wall, float wallTop,
-                const BOX_MATERIAL& floor)
-{
-    MODEL_BOX frame = passage;
-    frame.maximum.z = std::min(passage.maximum.z, wallTop);
-    for (const BOX_SIDE& side : BOX_SIDES) {
-        if (side.outward.z < 0)
-            BUILD_addSide(room, passage, true, side, floor);
-        else if (dot(side.outward, wall.side->outward) == 0 && frame.maximum.z > frame.minimum.z &&
-                 (side.isWall || passage.maximum.z < wallTop))
-            BUILD_addSide(room, frame, true, side, wall.material);
+/// Adds the sides of a room, seen from inside, as rectangles.
+struct ROOM_BUILDER {
+    MODEL_OBJECT& room;
+    std::vector<MODEL_BOX> edges;  ///< Where all sides are cut. None: each at its own holes.
+
+    void AddSide(const MODEL_BOX& box, const BOX_SIDE& side, const BOX_MATERIAL& material,
+                 std::span<const MODEL_BOX> holes = {}) const
+    {
+        const AXIS along = getAxis(side.right), up = getAxis(side.up);
+        const std::span<const MODEL_BOX> cuts = edges.empty() ? holes : edges;
+        const std::vector<float> columns = findCuts(box, cuts, along), rows = findCuts(box, cuts, up);
+        for (size_t column = 1; column < columns.size(); ++column) {
+            for (size_t row = 1; row < rows.size(); ++row) {
+                MODEL_BOX part = box;
+                part.minimum.*along = columns[column - 1];
+                part.maximum.*along = columns[column];
+                part.minimum.*up = rows[row - 1];
+                part.maximum.*up = rows[row];
+                const VEC3 middle = part.GetCentre();
+                const auto isOpen = [&](const MODEL_BOX& hole) {
+                    return middle.*along > hole.minimum.*along && middle.*along < hole.maximum.*along &&
+                           middle.*up > hole.minimum.*up && middle.*up < hole.maximum.*up;
+                };
+                if (std::ranges::none_of(holes, isOpen))
+                    BUILD_addSide(room, part, true, side, material);
+            }
+        }
     }
-}
+
+    /// The door's way from the room to the middle of the wall. Above a low wall it has no frame.
+    void AddPassage(const MODEL_BOX& passage, const LEVEL_SIDE& wall, float wallTop, const BOX_MATERIAL& floor) const
+    {
+        MODEL_BOX frame = passage;
+        frame.maximum.z = std::min(passage.maximum.z, wallTop);
+        for (const BOX_SIDE& side : BOX_SIDES) {
+            if (side.outward.z < 0)
+                AddSide(passage, side, floor);
+            else if (dot(side.outward, wall.side->outward) == 0 && frame.maximum.z > frame.minimum.z &&
+                     (side.isWall || passage.maximum.z < wallTop))
+                AddSide(frame, side, wall.material);
+        }
+    }
+};
 
 /// The part of the opening that lies on this side of the cell, in its box; none when it leads elsewhere.
 bool findPassage(const LEVEL_CELL& cell, const BOX_SIDE& side, const MODEL_BOX& opening, MODEL_BOX& passage)
@@ -94,25 +99,38 @@ bool findPassage(const LEVEL_CELL& cell, const BOX_SIDE& side, const MODEL_BOX& 
     return isHigh ? passage.maximum.*across == box.maximum.*across : passage.minimum.*across == box.minimum.*across;
 }
 
-void buildRoom(const LEVEL_LINES& level, size_t number, MODEL_OBJECT& room)
+void buildRoom(const LEVEL_LINES& level, size_t number, bool sharesCorners, MODEL_OBJECT& room)
 {
     const LEVEL_CELL& cell = level.cells[number];
     const VEC3 wall = {level.wall, level.wall, 0};
     const MODEL_BOX inside = {cell.box.minimum + wall, cell.box.maximum - wall};
     const auto floor = std::ranges::find(cell.sides, std::string_view("bottom"),
                                          [](const LEVEL_SIDE& side) { return side.side->name; });
-    for (const LEVEL_SIDE& side : cell.sides) {
+    const auto findTop = [&](const LEVEL_SIDE& side) { return inside.minimum.z + side.height; };
+    const auto findHoles = [&](const LEVEL_SIDE& side) {
         std::vector<MODEL_BOX> holes;
         for (const LEVEL_DOOR& door : level.doors) {
             MODEL_BOX passage;
             const bool isDoorOfCell = std::ranges::find(door.cells, number) != std::end(door.cells);
-            if (side.side->isWall && isDoorOfCell && findPassage(cell, *side.side, door.opening, passage)) {
+            if (side.side->isWall && isDoorOfCell && findPassage(cell, *side.side, door.opening, passage))
                 holes.push_back(passage);
-                addPassage(room, passage, side, inside.minimum.z + side.height,
-                           floor == cell.sides.end() ? side.material : floor->material);
-            }
         }
-        addWall(room, inside, side, holes);
+        return holes;
+    };
+    ROOM_BUILDER builder = {room, {}};
+    if (sharesCorners) {
+        for (const LEVEL_SIDE& side : cell.sides) {
+            builder.edges.push_back({inside.minimum, {inside.maximum.x, inside.maximum.y, findTop(side)}});
+            std::ranges::copy(findHoles(side), std::back_inserter(builder.edges));
+        }
+    }
+    for (const LEVEL_SIDE& side : cell.sides) {
+        const std::vector<MODEL_BOX> holes = findHoles(side);
+        for (const MODEL_BOX& hole : holes)
+            builder.AddPassage(hole, side, findTop(side), floor == cell.sides.end() ? side.material : floor->material);
+        MODEL_BOX box = inside;
+        box.maximum.z = std::min(box.maximum.z, findTop(side));
+        builder.AddSide(box, *side.side, side.material, holes);
     }
 }
 
@@ -225,9 +243,19 @@ bool BUILD_readLevel(const std::filesystem::path& source, LEVEL_LINES& level)
 
     std::vector<MODEL_OBJECT>& objects = level.scene.objects;
     for (size_t i = 0; i < level.cells.size(); ++i)
-        buildRoom(level, i, objects[level.cells[i].firstObject]);
+        buildRoom(level, i, false, objects[level.cells[i].firstObject]);
     level.scene.AdviseOnMaterials(source);
     return BUILD_checkPeople(level, texts, names) && isFine;
+}
+
+void BUILD_closeRooms(LEVEL_LINES& level)
+{
+    for (size_t i = 0; i < level.cells.size(); ++i) {
+        MODEL_OBJECT& room = level.scene.objects[level.cells[i].firstObject];
+        room.batches.clear();
+        buildRoom(level, i, true, room);
+        std::erase_if(room.batches, [](const MODEL_BATCH& batch) { return batch.material == BUILD_BARRIER; });
+    }
 }
 
 bool BUILD_level(const std::filesystem::path& source, std::vector<BUILD_FILE>& files)
@@ -253,6 +281,7 @@ bool BUILD_level(const std::filesystem::path& source, std::vector<BUILD_FILE>& f
         if (!BUILD_collision(getObjects(i), materials, collision))
             return BUILD_fail("%s: the cell '%s' is empty.", source.c_str(), level.cells[i].name.c_str());
     }
+    BUILD_closeRooms(level);
     // Light passes the doors, so it is that of all rooms together.
     std::vector<BUILD_LIGHT_PROBE> probes = BUILD_makeProbes(level);
     for (size_t i = 0; i < objects.size(); ++i)

@@ -27,3 +27,7 @@ bool BUILD_level(const std::filesystem::path& source, std::vector<BUILD_FILE>& f
 
 /// The first step: its rooms and blocks. False, when something is wrong with them or with the texts beside them.
 bool BUILD_readLevel(const std::filesystem::path& source, LEVEL_LINES& level);
+
+/// Before their light: from then on all sides of a room share their corners. Where one's corner lay on the edge of the
+/// next, the sky shone through now and then. What people walk on has no need of it.
+void BUILD_closeRooms(LEVEL_LINES& level);

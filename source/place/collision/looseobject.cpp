@@ -177,10 +177,23 @@ static bool areNear(const BALL& a, const BALL& b)
 void LOOSE_OBJECT::WakeTouching()
 {
     constexpr float BODY_RADIUS = 0.5f, BACK_RADIUS = 0.15f;
+    constexpr float GAP = 0.03f;  // levels put things on each other with a little air between them
     constexpr VEC3 UNDER_HIPS = {0, 0, -0.25f};
     const auto touches = [&](const VEC3& place, float radius) {
         const CSphere ball(place, radius, nullptr);
         return std::ranges::any_of(shapes, [&](const SHAPE& shape) { return ball.Overlaps(*shape.primitive); });
+    };
+    const auto raise = [&](float height) {
+        for (const SHAPE& shape : shapes)
+            shape.primitive->position.z += height;
+        if (bounds.primitive)
+            bounds.primitive->position.z += height;
+    };
+    const auto carries = [&](const LOOSE_OBJECT& other) {
+        raise(GAP);
+        const bool isOnIt = COLLIS_objectsTouch(*this, other);
+        raise(-GAP);
+        return isOnIt;
     };
     const auto wakeIn = [&](const CELL& room) {
         for (ENTITY* entity = room.contents.GetFirstBody(); entity; entity = entity->GetNextBody()) {
@@ -191,30 +204,17 @@ void LOOSE_OBJECT::WakeTouching()
                 continue;
             auto& other = static_cast<LOOSE_OBJECT&>(*entity);
             if (&other == this || !other.IsDynamicObject() || !areNear(GetBoundingSphere(), other.GetBoundingSphere()) ||
-                !COLLIS_objectsTouch(*this, other))
+                (!COLLIS_objectsTouch(*this, other) && !carries(other)))
                 continue;
             other.m_restTime = 0;  // else it may fall asleep before it has fallen
             if (!other.IsAwake())
                 other.Activate();
         }
     };
-    const auto wake = [&] {
-        wakeIn(*cell);
-        COLLIS_visitNeighbours(*cell, GetBoundingSphere(), wakeIn);
-    };
-    const auto raise = [&](float height) {
-        for (const SHAPE& shape : shapes)
-            shape.primitive->position.z += height;
-        if (bounds.primitive)
-            bounds.primitive->position.z += height;
-    };
-    constexpr float GAP = 0.03f;  // levels put things on each other with a little air between them
     if (!cell)
         return;
-    wake();
-    raise(GAP);
-    wake();
-    raise(-GAP);
+    wakeIn(*cell);
+    COLLIS_visitNeighbours(*cell, GetBoundingSphere(), wakeIn);
 }
 
 void LOOSE_OBJECT::TakeAway()

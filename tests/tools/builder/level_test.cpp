@@ -39,6 +39,30 @@ protected:
     std::vector<BUILD_FILE> m_files;
 };
 
+/// A corner of one side on the edge of another would let the sky shine through.
+TEST_F(LevelWriterTest, ClosesRoomsAtTheirEdges)
+{
+    LEVEL_LINES level(writeFile("a.level", "cell hall 0 0 0 8 6 4\nwalls brick\nsouth brick 1 3\nbottom wood\n"
+                                           "cell yard 2 6 0 7 9 5\nwalls brick\nbottom stone\n"
+                                           "door gate hall yard 4 1.3 2.2\n"));
+    ASSERT_TRUE(BUILD_readLevel("a.level", level));
+    BUILD_closeRooms(level);
+    std::vector<VEC3> corners;
+    for (const MODEL_BATCH& batch : level.scene.objects[0].batches)
+        for (const MODEL_VERTEX& vertex : batch.vertices)
+            corners.push_back(vertex.position);
+    for (const MODEL_BATCH& batch : level.scene.objects[0].batches)
+        for (size_t i = 0; i < batch.indices.size(); ++i) {
+            const VEC3 &from = batch.vertices[batch.indices[i]].position,
+                       &to = batch.vertices[batch.indices[i % 3 == 2 ? i - 2 : i + 1]].position;
+            for (const VEC3& corner : corners) {
+                const VEC3 toFrom = from - corner, toTo = to - corner, area = cross(toFrom, toTo);
+                EXPECT_FALSE(dot(toFrom, toTo) < 0 && dot(area, area) < 1e-9f)
+                    << corner.x << ' ' << corner.y << ' ' << corner.z;
+            }
+        }
+}
+
 TEST_F(LevelWriterTest, LeadsDoorsThroughWallsWhereverTheyStand)
 {
     for (const int front : {6, 9}) {

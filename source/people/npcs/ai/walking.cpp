@@ -24,12 +24,13 @@ float getWaySq(const VEC3& a, const VEC3& b)
     return std::abs(a.z - b.z) > STOREY ? VEC3_distanceSq(&a, &b) : getFlatDistanceSq(a, b);
 }
 
-/// For a man's shoulders, too. No way leads straight into another storey.
+/// For a man's shoulders, too. No way leads straight into another storey, or up to a landing under which he may stand.
 bool isWayFree(const NPC& npc, const NAVNODE& node)
 {
-    constexpr float HALF_WIDTH = 0.25f;
+    constexpr float HALF_WIDTH = 0.25f, LANDING = 1;
     const VEC3 from = npc.GetPosition(), to = {node.position.x, node.position.y, from.z};
-    if (std::abs(from.z - npc.GetHipHeight() - node.position.z) > STOREY)
+    const float rise = node.position.z - (from.z - npc.GetHipHeight());
+    if (rise > LANDING || rise < -STOREY)
         return false;
     VEC3 side = {to.y - from.y, from.x - to.x, 0};
     VEC3_normalise(&side, &side);
@@ -41,7 +42,7 @@ bool isWayFree(const NPC& npc, const NAVNODE& node)
 /// The man may be at the first node, or past it, already; or somebody stands there, who would bar his way for ever.
 void skipFirst(NAVPATH& path, const NPC& npc)
 {
-    constexpr float THERE_SQ = 0.01f, NEAR_SQ = 1;
+    constexpr float THERE_SQ = 0.01f, NEAR_SQ = 1, STEP = 0.5f;
     const NAVNODE *first = path.GetNode(0), *second = path.GetNode(1);
     if (!second)
         return;
@@ -49,7 +50,7 @@ void skipFirst(NAVPATH& path, const NPC& npc)
     const float distance = getFlatDistanceSq(position, first->position);
     const bool isPast = getFlatDistanceSq(first->position, second->position) > getFlatDistanceSq(position, second->position),
                isTaken = npc.movement.touchesPerson && distance < NEAR_SQ,
-               isStair = std::abs(first->position.z - second->position.z) > STOREY;
+               isStair = std::abs(first->position.z - second->position.z) > STEP;  // its steps are no wall to him
     if (distance < THERE_SQ || (isTaken && isStair) || ((isPast || isTaken) && isWayFree(npc, *second)))
         path.progress = 1;
 }

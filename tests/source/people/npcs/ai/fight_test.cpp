@@ -178,6 +178,14 @@ TEST_F(FightTest, NobodyBarsTheWayForEver)
     MakeGuard("weapon = BKNIFE\nnavnodes = row\nstate = state_mental");
     EXPECT_TRUE(StepUntil(8, [&] { return victim.GetHealthShare() < 1; }));
 
+    // Nor before steps.
+    RemovePeople();
+    AddEntities("[navnode s1]\nset = steps\npos = 12.5 -25 0.15\nlink1 = s2\n[navnode s2]\nset = steps\npos = 12.5 -19.5 1.4\n");
+    const NPC& higher = MakeVictim("12.5 -19 1.4");
+    Make("friend", "affiliation = enemy\npos = 12.5 -25 0.15\nstate = state_cutscene");
+    MakeGuard("pos = 12.5 -29 0\nweapon = BKNIFE\nnavnodes = steps\nstate = state_mental");
+    EXPECT_TRUE(StepUntil(8, [&] { return higher.GetHealthShare() < 1; }));
+
     // Behind three of them he stays, but not with an empty gun.
     RemovePeople();
     MakeVictim("-6 -7.5 0", "state = state_cutscene").takesDamage = false;

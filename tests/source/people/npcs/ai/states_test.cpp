@@ -124,6 +124,10 @@ TEST_F(StatesTest, HeFindsToHisRoundThroughTheNodes)
         last = position;
         return std::hypot(position.x - 10, position.y + 16) < 0.2f;
     }));
+
+    AddEntities("[navnode landing]\nset = stairs\npos = -6 -18 1.6\nlink1 = foot\n[navnode foot]\nset = stairs\npos = -6 -26 0\nlink1 = landing\n");
+    NPC& lower = Make("lower", "pos = -6 -20 0\nstate = state_cutscene");
+    EXPECT_FALSE(lower.brain.MoveTo("stairs"_name, {-6, -12, 3}, false)) << "under a landing he is not there";
 }
 
 TEST_F(StatesTest, ClipsFollowEachOther)
