@@ -273,8 +273,13 @@ void PLAYER_HANDS::Recover()
                           : HoldsLongGun()     ? WITH_LONG_GUN
                           : m_pose.isInCover ? IN_COVER
                                              : SECONDS;
-    // The clip's frames between a shot in cover and the aim there are a reload's: the arms stay.
-    StartPhase(RECOVER, seconds, {m_frame, m_pose.isInCover ? m_frame : GetAimFrames().to});
+    StartPhase(RECOVER, seconds, {m_frame, GetFrameAfterShot(GetAimFrames().to)});
+}
+
+/// The clip's frames between a shot in cover and the aim there are a reload's: the arms stay.
+float PLAYER_HANDS::GetFrameAfterShot(float aim) const
+{
+    return m_pose.isInCover && m_frame < aim ? m_frame : aim;
 }
 
 bool PLAYER_HANDS::CanFireAgain() const
@@ -289,7 +294,7 @@ void PLAYER_HANDS::StartWeaponAction()
     constexpr float AGAIN = 0.075f;
     if (m_phase != RECOVER) {
         StartMorphMap(MORPH_RAISED, AGAIN);
-        StartPhase(AIM_AGAIN, AGAIN, {m_frame, GetAimFrames().from});
+        StartPhase(AIM_AGAIN, AGAIN, {m_frame, GetFrameAfterShot(GetAimFrames().from)});
     } else if (m_arsenal.IsCurrentManualFire(Arsenal::RIGHT)) {
         Settle();
     } else {

@@ -99,6 +99,7 @@ private:
     void Settle();
     DUE UpdateShot();
     void Recover();
+    float GetFrameAfterShot(float aim) const;
     bool CanFireAgain() const;
     void StartWeaponAction();
     void Lower();

@@ -363,6 +363,24 @@ TEST_F(CoverTest, HitsWhomTheCrosshairIsOn)
         }
 }
 
+TEST_F(CoverTest, TheGunStaysUpBetweenShots)
+{
+    const auto getHeight = [] { return GetPlayer().GetArsenal()->GetHandModel(Arsenal::RIGHT)->GetFirePoint().z; };
+    Begin(0.6f);
+    Tap(COVER);
+    Step(2);
+    Tap(ZOOM);
+    Step(1);
+    const float aimed = getHeight();
+    for (int shot = 0; shot < 4; ++shot) {
+        Tap(ATTACK);
+        for (int frame = 0; frame < 12; ++frame) {
+            StepFrame();
+            EXPECT_GT(getHeight(), aimed - 0.1f) << "shot " << shot << ", frame " << frame;
+        }
+    }
+}
+
 static float getHeading()
 {
     const VEC3 way = MTX_getRow(CAMERAS::GetPlayerCamera()->GetMatrix(), 2);
