@@ -171,8 +171,8 @@ private:
     char* m_text;
 };
 
-/// "pip LAYOUT OBJECTIVE" shows a picture in the picture; at its end the objective's commands run. "pip pause", "resume"
-/// or "clear" change the one that is shown.
+/// "pip LAYOUT OBJECTIVE" shows a picture in the picture; at its end the objective's commands run, also when
+/// "pip clear" ends it. "pip pause" and "resume" change the one that is shown.
 class OUTCOME_PIP : public OUTCOME
 {
 public:

@@ -306,6 +306,7 @@ TEST_F(CarTest, DriverGetsInDrivesAndGetsOut)
 {
     m_van.MoveTo(m_van.cell, {-3, -24, 0.36f});
     const NPC& driver = Make("driver", "pos = -6 -24 0\nstate = state_driver van lane enter exit");
+    EXPECT_THAT(log(), testing::HasSubstr("there is no such set of nodes to walk on"));
     ASSERT_TRUE(StepUntil(5, [&] { return m_van.GetTravel().y > 0; }));
     Step(0.5f);
     VEC3 fromVan = driver.GetPosition() - m_van.GetPosition();
