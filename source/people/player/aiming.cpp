@@ -75,9 +75,12 @@ void PLAYER::UpdateSpineAim(float pitch)
     const bool hasBlade = m_arsenal->GetCurrentWeaponType(Arsenal::RIGHT) == WeaponSpec::Melee;
     const float target = hasBlade ? std::clamp(pitch, -WITH_BLADE, 0.0f) : std::clamp(pitch, -STEEPEST, STEEPEST);
     m_aim.bend = approach(m_aim.bend, target, (target == 0 ? FALL : RISE) * m_frameTime);
-    const float twist = m_aim.torso * TO_RADIANS, share = m_zoom.IsOn() ? 0.5f : 1;
+    const bool isLongGun = m_arsenal->GetCurrentHold(Arsenal::RIGHT) == HOLD_BOTH_HANDED;
+    // A trunk bends about its own axes, arms turn about the figure's: behind a wall that looks away from where he aims.
+    const float body = !isLongGun && m_mode == PLAYER_MODE::COVER ? m_cover.GetBodyTurn() : 0;
+    const float twist = (m_aim.torso + body) * TO_RADIANS, share = m_zoom.IsOn() ? 0.5f : 1;
     const float aboutX = -m_aim.bend * std::cos(twist), aboutY = m_aim.bend * std::sin(twist);
-    if (m_arsenal->GetCurrentHold(Arsenal::RIGHT) == HOLD_BOTH_HANDED) {
+    if (isLongGun) {
         m_spine.SetAim(aboutX * share, aboutY * share);
         m_spine.SetArmAim(0, 0, false);
     } else {

@@ -381,6 +381,25 @@ TEST_F(CoverTest, TheGunStaysUpBetweenShots)
     }
 }
 
+/// Though his figure looks away from the wall.
+TEST_F(CoverTest, ThePistolRisesAndSinksWithHisAim)
+{
+    const auto getPitch = [](const VEC3& way) { return std::atan2(way.z, std::hypot(way.x, way.y)) * TO_DEGREES; };
+    Begin(0.6f);
+    Tap(COVER);
+    Step(2);
+    Tap(ZOOM);
+    Step(1);
+    for (const float height : {0.0f, 1.5f, 4.0f}) {
+        const VEC3 target = {-4.3f, 10, height};
+        LookAt(target);
+        Step(0.5f);
+        const FURNITURE& pistol = *GetPlayer().GetArsenal()->GetHandModel(Arsenal::RIGHT);
+        const VEC3 barrel = MTX_getRow(pistol.GetMatrix(), 1) * -1;
+        EXPECT_NEAR(getPitch(barrel), getPitch(target - pistol.GetFirePoint()), 4) << height;
+    }
+}
+
 static float getHeading()
 {
     const VEC3 way = MTX_getRow(CAMERAS::GetPlayerCamera()->GetMatrix(), 2);
