@@ -238,10 +238,10 @@ void PLAYER_HANDS::Kick(Arsenal::HAND hand)
         return;
     const GunSpec& spec = gun->GetSpec();
     m_recoil = std::min({m_recoil + spec.jolt.step, MOST_RECOIL, spec.jolt.most});
-    m_secondsUntilShot = spec.secondsPerRound;
     m_hasFired = true;
     if (hand == Arsenal::LEFT)
         return;
+    m_secondsUntilShot = spec.secondsPerRound;  // the second gun's shot delays neither
     m_isSecondShotDue = gun->isPaired;
     m_isShellDue = spec.type == GUN_SHOTGUN && HoldsLongGun() && !gun->isPaired;
 

@@ -238,9 +238,7 @@ bool PLAYER::TakeAnother(const FURNITURE& item, const WeaponSpec& spec)
 
 bool PLAYER::TakeNewWeapon(FURNITURE& item, const WeaponSpec& spec)
 {
-    int32_t slot = 0;
-    while (slot < Arsenal::HELD_SLOTS && m_arsenal->GetWeapon(slot))
-        ++slot;
+    int32_t slot = FindFreeSlot();
     if (slot == Arsenal::HELD_SLOTS) {
         if (m_hands.IsStowed())
             return false;

@@ -213,6 +213,7 @@ private:
     friend class PLAYER_READER;
     void BuildModel();  ///< Once the level's file is read.
     void AddWeapon(INIFILE_LINE_DATA* line);
+    int32_t FindFreeSlot() const;
     void AddThrown(const WeaponSpec& spec, int32_t count);
     void StartWithWeapon(INIFILE_LINE_DATA* line);
     void GiveAllWeapons();

@@ -151,10 +151,21 @@ void PLAYER::AddWeapon(INIFILE_LINE_DATA* line)
     const int32_t count = line->GetCount() > 1 ? line->GetInt(1) : 0, rounds = line->GetCount() > 2 ? line->GetInt(2) : 0;
     if (Weapon* held = m_arsenal->FindWeapon(spec->nameHash); held && spec->kind != WeaponSpec::Missile)
         held->isPairAvailable |= spec->isPairable;
-    else if (spec->kind != WeaponSpec::Missile)
-        m_arsenal->AddWeapon(spec->nameHash, {.spare = count, .rounds = rounds});
-    else
+    else if (spec->kind == WeaponSpec::Missile)
         AddThrown(*spec, std::max(count, 1));
+    else if (const int32_t slot = FindFreeSlot(); slot < Arsenal::HELD_SLOTS)
+        m_arsenal->AddWeapon(spec->nameHash, {.spare = count, .rounds = rounds}, slot);
+    else
+        line->Report("he carries three weapons already");
+}
+
+/// HELD_SLOTS: there is none. The next ones are for what he throws and for a mounted gun.
+int32_t PLAYER::FindFreeSlot() const
+{
+    int32_t slot = 0;
+    while (slot < Arsenal::HELD_SLOTS && m_arsenal->GetWeapon(slot))
+        ++slot;
+    return slot;
 }
 
 /// There is room for one kind: another one goes.
@@ -186,7 +197,7 @@ void PLAYER::GiveAllWeapons()
                                     "sawnoff"_name, "uzi"_name, "Coltm16"_name, "ak47"_name};
     for (const HASHNAME weapon : WEAPONS)
         if (Armoury::FindWeaponSpec(weapon))
-            m_arsenal->AddWeapon(weapon, {});
+            GiveWeapon(weapon);
 }
 
 /// Until the level closes.
@@ -261,8 +272,10 @@ void PLAYER::GiveWeapon(HASHNAME name)
         CONSOLE_printf("The armoury has no such weapon.\n");
     else if (spec->kind == WeaponSpec::Missile)
         AddThrown(*spec, 1);
+    else if (const int32_t slot = FindFreeSlot(); slot < Arsenal::HELD_SLOTS)
+        m_arsenal->AddWeapon(name, {}, slot);
     else
-        m_arsenal->AddWeapon(name, {});
+        CONSOLE_printf("He carries three weapons already.\n");
 }
 
 void PLAYER::SetRadius(float radius)

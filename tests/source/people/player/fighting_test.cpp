@@ -441,7 +441,7 @@ TEST_F(FightingTest, FiresAsLongAsSomebodyClicks)
 {
     constexpr float CLICKING = 2, SILENCE = 0.3f, SECOND_GUN = 0.1f;
     constexpr struct { bool isPaired; float between; int32_t shots; } CASES[] = {
-        {false, 0.07f, 7}, {false, 0.2f, 7}, {false, 0.4f, 5}, {true, 0.07f, 12}, {true, 0.2f, 12}, {true, 0.4f, 10}};
+        {false, 0.07f, 7}, {false, 0.2f, 7}, {false, 0.4f, 5}, {true, 0.07f, 14}, {true, 0.2f, 14}, {true, 0.4f, 10}};
     GetGun().isPairAvailable = true;
     for (const auto& [isPaired, between, shots] : CASES) {
         if (GetGun().isPaired != isPaired)

@@ -27,10 +27,12 @@ TEST_F(SetupTest, SlipsAreTold)
 {
     expectAssert("pPlayer->GetCell()");
     Open("position = 99 99 99\nweapon_add = Beretat, 24\nweapon_start = 0\nmodel = DAEC\nhealth_start = O.5\n"
-         "[animclass]\nload = nobody\n");
+         "[animclass]\nload = nobody\n"
+         "[player]\nweapon_add = Beretta\nweapon_add = mossberg\nweapon_add = sniper\nweapon_add = BKNIFE\n");
     for (const char* told : {"setup.ini (3): the armoury has no such weapon", "setup.ini (4): there is no weapon in this slot",
                              "setup.ini (5): chars.ini has no such character", "setup.ini (6): so he would begin dead",
-                             "setup.ini (8): this class brings no animations"})
+                             "setup.ini (8): this class brings no animations",
+                             "setup.ini (13): he carries three weapons already"})
         EXPECT_THAT(log(), testing::HasSubstr(told));
     MAIN_getGame()->Update(0.016f);
     EXPECT_TRUE(MAIN_getPlayer());
