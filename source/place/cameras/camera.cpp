@@ -26,7 +26,7 @@ CAMERA_OFFSET getOffset(const CAMERA_POINT_SETTINGS& settings)
     return {std::remainder(x * TO_RADIANS, 2 * MATH_PI), y * TO_RADIANS, z};
 }
 
-void setUp(CameraPositionMode& point, const CAMERA_POINT_SETTINGS& settings, bool usesDefaultSprings)
+void setUp(CameraPositionMode& point, const CAMERA_POINT_SETTINGS& settings, const CAMERA_SETTINGS& camera)
 {
     point = {};
     point.SetKind(settings.kind);
@@ -36,9 +36,12 @@ void setUp(CameraPositionMode& point, const CAMERA_POINT_SETTINGS& settings, boo
         point.SetTargetEntity(settings.type, settings.object);
         point.SetOffset(getOffset(settings));
     }
-    if (!usesDefaultSprings)
-        point.SetSprings({settings.positionSpring, settings.positionDamper},
-                         {settings.offsetSpring, settings.offsetDamper});
+    if (camera.usesDefaultSprings)
+        return;
+    point.SetSprings({settings.positionSpring, settings.positionDamper},
+                     {settings.offsetSpring, settings.offsetDamper});
+    if (settings.kind & CAMERA_ENTITY && point.HasSprings() && settings.positionSpring == 0 && !camera.isSniperCamera)
+        DEBUG_printf("Camera %s stands still, as it has neither springs nor use_default_springs = yes\n", camera.name);
 }
 
 /// Between a point and the cell that it was in, most often nothing has changed.
@@ -70,8 +73,8 @@ void CAMERA::Initialise(CAMERA_SETTINGS settings)
                          point == &settings.source ? "Source" : "Target", point->object, point->type);
     m_settings = settings;
     MTX_identity(&m_view);
-    setUp(source, settings.source, settings.usesDefaultSprings);
-    setUp(destination, settings.destination, settings.usesDefaultSprings);
+    setUp(source, settings.source, settings);
+    setUp(destination, settings.destination, settings);
     m_obstruction = CAMERA_OBSTRUCTION(settings.strategy);
     m_special.SetControl(static_cast<CAMERA_CONTROL>(std::clamp(settings.controlMode, 1, 3)));
     m_cell = m_targetCell = nullptr;

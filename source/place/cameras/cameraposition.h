@@ -40,6 +40,7 @@ public:
     void SetKind(uint32_t kind);  ///< A new one begins anew.
     uint32_t GetKind() const { return m_kind; }
     void SetSprings(const SPRING& position, const SPRING& offset);
+    bool HasSprings() const { return m_hasSprings; }
     void Reset();  ///< Springs are at rest where they should be.
     void BeginAnew() { m_isFresh = true; }  ///< So they are in the next update.
 

@@ -7,6 +7,7 @@
 ///     dest_type       = PLAYERS
 ///     dest_object     = player1
 ///     viewport        = player1
+///     use_default_springs = yes      ; or it does not follow him
 ///     enable          = yes          ; the last line: it makes the camera
 #pragma once
 #include "base/ini/ini.h"

@@ -84,7 +84,7 @@ protected:
     PLAYER_CLAIM m_player;
 };
 
-/// PlayerMoveTo X Y Z Run
+/// PlayerMoveTo X Y Z Run: from a metre away he is put there, which a cut can hide.
 class CutSceneEventPlayerMoveTo : public PLAYER_SCRIPT_EVENT
 {
 public:
@@ -163,7 +163,14 @@ public:
 
 private:
     bool FindTarget() override { return isPlayer(m_character) && findPosition(WAYPOINT::Find(m_waypoint), &m_target); }
-    void Arrive(PLAYER& player) override { player.SetPosition(m_target + VEC3{0, 0, player.GetHipHeight()}); }
+    /// He stands where his walk ends, unless something has kept him away.
+    void Arrive(PLAYER& player) override
+    {
+        constexpr float NEAR = 1;
+        const VEC3 target = m_target + VEC3{0, 0, player.GetHipHeight()}, position = player.GetPosition();
+        if (VEC3_distanceSq(&position, &target) > NEAR * NEAR)
+            player.SetPosition(target);
+    }
 
     HASHNAME m_character, m_waypoint;
 };

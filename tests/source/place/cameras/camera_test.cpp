@@ -234,6 +234,7 @@ TEST_F(CameraTest, LevelsHaveTheirOwn)
     StepFrame();
     CAMERA* const roof = Find("roof");
     ASSERT_TRUE(roof);
+    EXPECT_THAT(log(), testing::HasSubstr("Camera roof stands still"));
     EXPECT_EQ(roof->GetPosition().z, 6);
     const VEC3 way = roof->GetDestination() - GetPlayer().GetPosition();
     EXPECT_LT(VEC3_length(&way), 0.3f);

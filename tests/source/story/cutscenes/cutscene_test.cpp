@@ -22,7 +22,7 @@
 #include "player/player.h"
 #include "render/models/models.h"
 #include "session/state.h"
-#include "tests/support/whole_game_test.h"
+#include "tests/support/player_test.h"
 #include "world/cell.h"
 
 using testing::HasSubstr;
@@ -275,6 +275,24 @@ TEST_F(CutSceneTest, ASecondPauseLeavesHisWalkAlone)
         Step(0.1f);
     EXPECT_FALSE(GetPlayer().IsScriptDone());
     EXPECT_EQ(GetPlayer().GetPosition().x, before.x) << "he stands where the walk ends";
+}
+
+using FilmedPlayerTest = PlayerTest;
+
+TEST_F(FilmedPlayerTest, WalksToAWaypointWithoutALeap)
+{
+    LEVELFILES::ProcessText("[waypoint spot]\norder = 1\ngroup = spots\npos = -2 1.5 0\n");
+    CutSceneManager::Load(writeFile("scene.ini", "[0]\nPlayerPause\nMoveToWayPoint player1 spot Walk\n[9]\n"))->Start();
+    float longest = 0;
+    for (int frame = 0; frame < 600; ++frame) {
+        const VEC3 before = GetPlayer().GetPosition();
+        StepFrame();
+        CutSceneManager::Update(1 / 60.0f);
+        const VEC3 step = GetPlayer().GetPosition() - before;
+        longest = std::max(longest, VEC3_length(&step));
+    }
+    EXPECT_LT(longest, 0.1f);
+    EXPECT_NEAR(GetPlayer().GetPosition().x, -2, 1);
 }
 
 TEST_F(CutSceneTest, PutsPeopleOnTheGroundOfAWaypoint)
