@@ -400,6 +400,24 @@ TEST_F(CoverTest, ThePistolRisesAndSinksWithHisAim)
     }
 }
 
+/// Also who has only stepped back to the wall, or changes his weapon there.
+TEST_F(CoverTest, LongGunsStayOffTheFloor)
+{
+    const auto getHeight = [] { return GetPlayer().GetArsenal()->GetHandModel(Arsenal::RIGHT)->GetFirePoint().z; };
+    for (const CONTROL_ACTION first : {WEAPON_2, WEAPON_1}) {
+        Begin(0.6f);
+        Tap(first);
+        Step(0.7f);
+        Tap(COVER);
+        Step(2);
+        Tap(WEAPON_2);
+        Step(0.7f);
+        EXPECT_GT(getHeight(), 0.5f) << static_cast<int32_t>(first);
+        Tap(COVER);
+        Step(1);
+    }
+}
+
 static float getHeading()
 {
     const VEC3 way = MTX_getRow(CAMERAS::GetPlayerCamera()->GetMatrix(), 2);
