@@ -36,8 +36,9 @@ bool PLAYER_COVER::MayLeave() const
 
 bool PLAYER_COVER::IsOut() const
 {
-    const bool isHalfWay = m_figure.base.GetNext() < 0 && !m_figure.base.IsWaiting();
-    return m_bodyTurn != 0 && isHalfWay && m_figure.GetFrame() >= m_outFrame;
+    const bool hasBegun = m_figure.base.GetNext() < 0 && !m_figure.base.IsWaiting();
+    const bool wasOut = m_outFrame == 0;  // between two such clips his gun stays up
+    return m_bodyTurn != 0 && (wasOut || (hasBegun && m_figure.GetFrame() >= m_outFrame));
 }
 
 bool PLAYER_COVER::IsExposed() const

@@ -418,6 +418,28 @@ TEST_F(CoverTest, LongGunsStayOffTheFloor)
     }
 }
 
+/// Behind a wall that is long enough.
+TEST_F(CoverTest, TheGunStaysUpWhileHeSlides)
+{
+    GetPlayer().SetPosition({7, -14.9f, 1.15f}, 180);
+    CAMERAS::GetPlayerCamera()->SetOrbitFromHeading(180);
+    Step(0.5f);
+    Tap(COVER);
+    Step(2);
+    Tap(ZOOM);
+    Step(1);
+    for (const CONTROL_ACTION way : {LEFT, RIGHT}) {
+        Hold(way);
+        for (int frame = 0; frame < 70; ++frame) {
+            if (frame == 40)
+                Release(way);
+            StepFrame();
+            const VEC3 barrel = MTX_getRow(GetPlayer().GetArsenal()->GetHandModel(Arsenal::RIGHT)->GetMatrix(), 1) * -1;
+            EXPECT_LT(std::abs(barrel.z), 0.3f) << static_cast<int32_t>(way) << " " << frame;
+        }
+    }
+}
+
 static float getHeading()
 {
     const VEC3 way = MTX_getRow(CAMERAS::GetPlayerCamera()->GetMatrix(), 2);
