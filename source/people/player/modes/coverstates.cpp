@@ -92,7 +92,7 @@ void PLAYER_COVER::SetClips(int32_t set)
         else if (isPlaying(before.edge[side]))
             Play(now.edge[side], BLEND);
     }
-    if (isPlaying(before.settle) || isPlaying(before.arrived))
+    if (isPlaying(before.settle))
         Play(now.settle, BLEND);
 }
 
