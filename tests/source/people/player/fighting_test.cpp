@@ -248,6 +248,24 @@ TEST_F(FightingTest, AimsUpwardsWithArmOrTrunk)
     }
 }
 
+/// He leans forward then, but not his guns.
+TEST_F(FightingTest, CrouchedHeAimsAheadToo)
+{
+    const auto getPitch = [](const VEC3& way) { return std::atan2(way.z, std::hypot(way.x, way.y)) * TO_DEGREES; };
+    constexpr VEC3 TARGET = {2, 12, 1};
+    Hold(CROUCH);
+    for (const CONTROL_ACTION weapon : {WEAPON_1, WEAPON_2}) {
+        Tap(weapon);
+        Step(1);
+        Tap(ZOOM);
+        LookAt(TARGET);
+        Step(1);
+        const FURNITURE& gun = *GetPlayer().GetArsenal()->GetHandModel(Arsenal::RIGHT);
+        EXPECT_NEAR(getPitch(MTX_getRow(gun.GetMatrix(), 1) * -1), getPitch(TARGET - gun.GetFirePoint()), 7);
+        Tap(ZOOM);
+    }
+}
+
 /// A film begins while he aims upwards, and takes his gun away.
 TEST_F(FightingTest, HisArmSinksInAFilm)
 {
