@@ -6,6 +6,7 @@
 #include "npcs/retort.h"
 #include "render/cameras/cameras.h"
 #include "tests/support/player_test.h"
+#include "world/heading.h"
 #include "world/portal.h"
 
 namespace {
@@ -263,6 +264,23 @@ TEST_F(FightingTest, CrouchedHeAimsAheadToo)
         const FURNITURE& gun = *GetPlayer().GetArsenal()->GetHandModel(Arsenal::RIGHT);
         EXPECT_NEAR(getPitch(MTX_getRow(gun.GetMatrix(), 1) * -1), getPitch(TARGET - gun.GetFirePoint()), 7);
         Tap(ZOOM);
+    }
+}
+
+/// His hips turn to where he steps.
+TEST_F(FightingTest, SteppingSidewaysHeAimsAhead)
+{
+    constexpr VEC3 TARGET = {2, 12, 1.4f};
+    Tap(ZOOM);
+    for (const CONTROL_ACTION way : {CONTROL_ACTION::LEFT, CONTROL_ACTION::RIGHT}) {
+        Hold(way);
+        Step(0.6f);
+        LookAt(TARGET);
+        Step(0.1f);
+        const FURNITURE& gun = *GetPlayer().GetArsenal()->GetHandModel(Arsenal::RIGHT);
+        const VEC3 barrel = MTX_getRow(gun.GetMatrix(), 1) * -1, sight = TARGET - gun.GetFirePoint();
+        EXPECT_LT(ANGLE_difference(ANGLE_headingFromVector(barrel.x, barrel.y), ANGLE_headingFromVector(sight.x, sight.y)), 15);
+        Release(way);
     }
 }
 
