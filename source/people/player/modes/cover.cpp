@@ -49,9 +49,12 @@ void PLAYER::LeaveCover()
 void PLAYER::TurnFromCover()
 {
     constexpr float BLEND = 0.2f;
+    const bool looksOut = m_cover.IsLookingOut();
     ResetView();
     m_cover.Leave();
     SelectAnimations();
+    if (looksOut)
+        m_anim.base.Stop();  // those clips look the other way: a blend would turn him right round
     PlayIdle(BLEND);
     m_hands.StartMorphMap(MORPH_REST, BLEND);
 }

@@ -440,6 +440,26 @@ TEST_F(CoverTest, TheGunStaysUpWhileHeSlides)
     }
 }
 
+/// He looks over the wall, and goes on doing so.
+TEST_F(CoverTest, DoesNotTurnRoundWhenHeStopsAiming)
+{
+    Begin(0.6f);
+    Tap(COVER);
+    Step(2);
+    Tap(ZOOM);
+    Step(1);
+    const ANIM& figure = *GetPlayer().GetAnimation();
+    const auto getShoulders = [&] {
+        return figure.GetBoneWorldPosition(ANIM_BONE_SKEL_LEFT_ARM) - figure.GetBoneWorldPosition(ANIM_BONE_SKEL_RIGHT_ARM);
+    };
+    const VEC3 before = getShoulders();
+    Tap(COVER);
+    for (int frame = 0; frame < 20; ++frame) {
+        EXPECT_GT(dot(getShoulders(), before), 0) << frame;
+        StepFrame();
+    }
+}
+
 static float getHeading()
 {
     const VEC3 way = MTX_getRow(CAMERAS::GetPlayerCamera()->GetMatrix(), 2);
