@@ -17,21 +17,6 @@ float approach(float value, float target, float step)
     return value + std::clamp(target - value, -step, step);
 }
 
-/// Sideways his hips turn to where he goes, and a chest that aims goes with them.
-float getHipsTurn(const ANIM& figure)
-{
-    using namespace CLIP;
-    constexpr float DEGREES = 40;
-    constexpr uint16_t SIDEWAYS[][2] = {{STEP_LEFT, STEP_RIGHT},     {STEP_LEFT_ARMED, STEP_RIGHT_ARMED},
-                                        {ALERT_LEFT, ALERT_RIGHT},   {ALERT_LEFT_ARMED, ALERT_RIGHT_ARMED},
-                                        {CROUCH_LEFT, CROUCH_RIGHT}, {CROUCH_LEFT_ARMED, CROUCH_RIGHT_ARMED}};
-    const int32_t next = figure.base.GetNext(), clip = next < 0 ? figure.base.GetCurrent() : next;
-    for (const auto& [left, right] : SIDEWAYS)
-        if (clip == left || clip == right)
-            return clip == left ? -DEGREES : DEGREES;
-    return 0;
-}
-
 }  // namespace
 
 /// He holds it up to look along it.
@@ -71,7 +56,7 @@ void PLAYER::UpdateAim()
         SetQuadrant(0);
     const float body = m_mode == PLAYER_MODE::COVER ? m_anim.angles.z + m_cover.GetBodyTurn() : m_anim.angles.z;
     const float offset = isAiming && (m_mode != PLAYER_MODE::COVER || m_cover.IsLookingOut())
-                             ? std::remainder(m_aim.heading - body, 360.0f) - getHipsTurn(m_anim) : 0;
+                             ? std::remainder(m_aim.heading - body, 360.0f) : 0;
     UpdateTorsoTurn(std::clamp(offset, -90.0f, 90.0f));
     UpdateSpineAim(isAiming && (IsHeldUp() || (!m_hands.IsIdle() && !m_hands.IsLoading())) ? m_aim.pitch : 0);
 }
@@ -92,7 +77,7 @@ void PLAYER::UpdateSpineAim(float pitch)
     m_aim.bend = approach(m_aim.bend, target, (target == 0 ? FALL : RISE) * m_frameTime);
     const bool isLongGun = m_arsenal->GetCurrentHold(Arsenal::RIGHT) == HOLD_BOTH_HANDED;
     // A trunk bends about its own axes, arms turn about the figure's: behind a wall that looks away from where he aims.
-    const float body = isLongGun ? 0 : m_mode == PLAYER_MODE::COVER ? m_cover.GetBodyTurn() : getHipsTurn(m_anim);
+    const float body = !isLongGun && m_mode == PLAYER_MODE::COVER ? m_cover.GetBodyTurn() : 0;
     const float twist = (m_aim.torso + body) * TO_RADIANS, share = m_zoom.IsOn() ? 0.5f : 1;
     const float aboutX = -m_aim.bend * std::cos(twist), aboutY = m_aim.bend * std::sin(twist);
     if (isLongGun) {

@@ -267,7 +267,6 @@ TEST_F(FightingTest, CrouchedHeAimsAheadToo)
     }
 }
 
-/// His hips turn to where he steps.
 TEST_F(FightingTest, SteppingSidewaysHeAimsAhead)
 {
     constexpr VEC3 TARGET = {2, 12, 1.4f};
