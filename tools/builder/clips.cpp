@@ -113,7 +113,7 @@ void turnAim(BUILD_CLIP& clip, float left)
             pose.values[side + POSE_HAND + 1] += chest + arms;
         }
         if (left < 0)
-            pose.values[leftSide + POSE_HOLDS] *= 1 - level;  // it doesn't reach so far
+            pose.values[leftSide + POSE_HOLD] -= 0.1f * level;  // it doesn't reach as far
     }
 }
 

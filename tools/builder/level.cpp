@@ -16,6 +16,7 @@
 #include "tools/builder/report.h"
 #include "tools/builder/scriptcheck.h"
 #include "tools/builder/shapes.h"
+#include "tools/builder/surface.h"
 #include "tools/builder/views.h"
 #include "world/instance_file.h"
 
@@ -201,20 +202,37 @@ bool buildCell(const std::filesystem::path& source, const LEVEL_LINES& level, co
     return true;
 }
 
-/// What stands on a block is lit as the air above it, and not as the dark inside.
-void liftOutOfBlock(const MODEL_OBJECT& block, std::vector<BUILD_LIGHT_PROBE>& probes)
+/// From below ground to the air above it.
+void liftOutOfGround(const SURFACE_TRIANGLE& ground, float aboveFloor, VEC3& place)
+{
+    const auto& [a, b, c] = ground.corners;
+    const VEC3 normal = cross(b - a, c - a);
+    const auto isLeftOf = [&](const VEC3& from, const VEC3& to) { return cross(to - from, place - from).z >= 0; };
+    if (normal.z > 0 && dot(normal, place - a) < 0 && isLeftOf(a, b) && isLeftOf(b, c) && isLeftOf(c, a))
+        place.z += aboveFloor - dot(normal, place - a) / normal.z;
+}
+
+/// What stands on a block or a hill is lit as the air above it, and not as the dark inside.
+void liftOutOfObject(const MODEL_OBJECT& object, std::vector<BUILD_LIGHT_PROBE>& probes)
 {
     constexpr size_t CORNERS_OF_SIDES = 24;
     constexpr float ABOVE_FLOOR = 1;
     size_t corners = 0;
-    for (const MODEL_BATCH& batch : block.batches)
+    for (const MODEL_BATCH& batch : object.batches)
         corners += batch.vertices.size();
-    if (corners == 0 || corners > CORNERS_OF_SIDES)
+    if (corners == 0)
         return;
-    const MODEL_BOX box = BUILD_getBox(block);
-    for (BUILD_LIGHT_PROBE& probe : probes)
-        if (box.Contains(probe.place))
+    const MODEL_BOX box = BUILD_getBox(object);
+    const bool isBlock = corners <= CORNERS_OF_SIDES;
+    const std::vector<SURFACE_TRIANGLE> ground = isBlock ? std::vector<SURFACE_TRIANGLE>() : BUILD_findGround(object);
+    for (BUILD_LIGHT_PROBE& probe : probes) {
+        if (!box.Contains(probe.place))
+            continue;
+        if (isBlock)
             probe.place.z = box.maximum.z + ABOVE_FLOOR;
+        for (const SURFACE_TRIANGLE& triangle : ground)
+            liftOutOfGround(triangle, ABOVE_FLOOR, probe.place);
+    }
 }
 
 void findSlidingDoors(const LEVEL_TEXTS::TEXT& main, std::vector<LEVEL_DOOR>& doors)
@@ -286,7 +304,7 @@ bool BUILD_level(const std::filesystem::path& source, std::vector<BUILD_FILE>& f
     std::vector<BUILD_LIGHT_PROBE> probes = BUILD_makeProbes(level);
     for (size_t i = 0; i < objects.size(); ++i)
         if (!std::ranges::count(level.cells, i, &LEVEL_CELL::firstObject))
-            liftOutOfBlock(objects[i], probes);
+            liftOutOfObject(objects[i], probes);
     if (!BUILD_light(objects, level.scene.lights, probes))
         return false;
     for (size_t i = 0; i < level.cells.size(); ++i) {

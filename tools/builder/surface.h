@@ -1,7 +1,8 @@
 /// The surface that a cell collides with, from its objects. What people see is made of boxes that stand in each other
 /// and of fine meshes; bodies need one closed surface of a few triangles, or they catch on hidden edges:
 /// - walls, floors and blocks end where another one begins, and neighbours share all corners;
-/// - a part of a mesh with many triangles becomes the upright prism around it.
+/// - a part of a mesh with many triangles becomes the upright prism around it, unless it is ground: wide, low, and
+///   without a side that looks down.
 #pragma once
 #include <span>
 #include <string>
@@ -17,3 +18,6 @@ struct SURFACE_TRIANGLE {
 /// `materials` as for BUILD_collision.
 std::vector<SURFACE_TRIANGLE> BUILD_makeSurface(std::span<const MODEL_OBJECT> objects,
                                                 std::span<const std::string> materials);
+
+/// An object's parts that are ground; mostly there are none.
+std::vector<SURFACE_TRIANGLE> BUILD_findGround(const MODEL_OBJECT& object);

@@ -174,7 +174,7 @@ static bool areNear(const BALL& a, const BALL& b)
     return dot(way, way) <= reach * reach;
 }
 
-void LOOSE_OBJECT::WakeTouching()
+void LOOSE_OBJECT::WakeTouchingIn(const CELL* room)
 {
     constexpr float BODY_RADIUS = 0.5f, BACK_RADIUS = 0.15f;
     constexpr float GAP = 0.03f;  // levels put things on each other with a little air between them
@@ -195,8 +195,8 @@ void LOOSE_OBJECT::WakeTouching()
         raise(-GAP);
         return isOnIt;
     };
-    const auto wakeIn = [&](const CELL& room) {
-        for (ENTITY* entity = room.contents.GetFirstBody(); entity; entity = entity->GetNextBody()) {
+    const auto wakeIn = [&](const CELL& side) {
+        for (ENTITY* entity = side.contents.GetFirstBody(); entity; entity = entity->GetNextBody()) {
             const CELLENTITY_TYPE kind = static_cast<CELLENTITY*>(entity)->type;
             if (const VEC3 place = entity->GetPosition(); kind == CELLENTITY_CORPSE && touches(place, BODY_RADIUS))
                 static_cast<CELLENTITY*>(entity)->LoseGround(touches(place + UNDER_HIPS, BACK_RADIUS));
@@ -211,10 +211,10 @@ void LOOSE_OBJECT::WakeTouching()
                 other.Activate();
         }
     };
-    if (!cell)
+    if (!room)
         return;
-    wakeIn(*cell);
-    COLLIS_visitNeighbours(*cell, GetBoundingSphere(), wakeIn);
+    wakeIn(*room);
+    COLLIS_visitNeighbours(*room, GetBoundingSphere(), wakeIn);
 }
 
 void LOOSE_OBJECT::TakeAway()

@@ -85,6 +85,9 @@ void ENTITYTIMER::READER::OnLine(INIFILE_LINE_DATA* line)
     } else {
         line->Log("ENTITYTIMER > Unknown command %s", key);
     }
+    const bool isStart = STRING_isSame(key, "active") || STRING_isSame(key, "activate");
+    if (isStart && m_timer->m_isCounting && m_timer->m_wait != WAIT::NONE)
+        line->Report("an active timer counts at once, and waits for nothing");
 }
 
 void ENTITYTIMER::LevelOpen()

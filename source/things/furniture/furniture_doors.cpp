@@ -101,6 +101,7 @@ void FURNITURE::UpdateDoor(float seconds)
     else
         portalFlags &= ~PORTAL_FULLY_OPEN;
     SetDoorPosition(std::clamp(position, 0.0f, settings.openTime));
+    WakeTouchingIn(door.portal->cells[door.portal->cells[0] ? 0 : 1]);  // or it passes through whatever sleeps there
     if (isOpening && position >= settings.openTime)
         portalFlags |= PORTAL_FULLY_OPEN;
     else if (!isOpening && position < 0)

@@ -192,14 +192,22 @@ TEST_F(CameraTest, SaysWhatItMisses)
 {
     LEVELFILES::ProcessText("[camera late]\nenable = no\nsource_mode = fixed\n[camera unmade]\nsource_mode = fixed\n"
                             "[camera lost]\nsource_mode = spline_path\nsource_spline = nosuch\nenable = no\n"
-                            "[camera far]\nsource_mode = fixed\nsource_position = 500 0 0\nenable = no\n");
+                            "[camera far]\nsource_mode = fixed\nsource_position = 500 0 0\nenable = no\n"
+                            "[camera leaving]\nsource_mode = fixed\nsource_position = 0 1 1\nsource_offset = 0 0 3\n"
+                            "enable = no\n");
     VIEWPORT_find("player1"_name)->SetCamera(static_cast<CAMERA*>(CAMERAS::GetManager().FindEntity("lost")));
     expectAssert("looks at its own place");  // both points are where the world begins
     Step(0.1f);
     VIEWPORT_find("player1"_name)->SetCamera(static_cast<CAMERA*>(CAMERAS::GetManager().FindEntity("far")));
     Step(0.1f);
+    auto* const leaving = static_cast<CAMERA*>(CAMERAS::GetManager().FindEntity("leaving"));
+    VIEWPORT_find("player1"_name)->SetCamera(leaving);
+    Step(0.1f);
+    leaving->LookFromTo({500, 0, 0}, {0, 0, 1});
+    Step(0.1f);
     for (const char* const slip : {"too late", "unmade is not made", "lost: what it follows is not there",
-                                   "far stands outside all rooms"})
+                                   "far stands outside all rooms", "leaving stands outside all rooms",
+                                   "does nothing in its mode"})
         EXPECT_THAT(log(), testing::HasSubstr(slip));
 }
 

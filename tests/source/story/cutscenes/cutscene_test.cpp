@@ -443,6 +443,7 @@ TEST_F(CutSceneTest, LeavesOutWhatItCannotRead)
         {"DebugText 1 20 20 two words", "nothing reads the last values", ""},
         {"[1,5]", "nothing reads the last values", ""},
         {"[O.5]", "no time", ""},
+        {"[1:30]", "no time, and counts as 1", ""},
         {"UICreate nosuch yes", "no such screen", ""},
         {"UICreate bars yes nosuch", "no such screen", ""},
         {"PlaySound GLOBAL_EFFECTS CLICK threed 1 2", "wrong number of values", ""},

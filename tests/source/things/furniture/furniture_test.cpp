@@ -373,6 +373,16 @@ TEST_F(FurnitureTest, LeavesOfADoorOpenEitherWay)
     EXPECT_FALSE(portal.flags & PORTAL_OPEN) << "nobody has opened what was not there";
 }
 
+TEST_F(FurnitureTest, DoorsPushAwayWhatSleepsInTheirWay)
+{
+    const VEC3 place = {0.7f, 12.7f, 0};  // the gate stands open towards it
+    const FURNITURE& chest = Put("c", "chest", place);
+    PORTAL::FindByHash("gate"_name)->CloseDoors(true);
+    Step(1);
+    const VEC3 way = chest.GetPosition() - place;
+    EXPECT_GT(VEC3_length(&way), 0.1f);
+}
+
 TEST_F(FurnitureTest, HangsFromItsHook)
 {
     EXPECT_TRUE(FURNITURE::Hangs({.name = "lamp", .model = "hanging_lamp"}));

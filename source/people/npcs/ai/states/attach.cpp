@@ -52,6 +52,7 @@ void AI_STATE_ATTACH::Update(float, const AI_STATE_CONFIG&)
     else if (player->health.GetSecondsSinceDamage() > UNHURT_SECONDS)
         brain.Speak(SPEECH_LOGIC::ATTACHED_PLAYERNOTHIT);
     m_npc.Face(player->GetPosition());
+    brain.AimSpine();
     if (m_npc.IsHostile())
         Shoot(*player);
     else
