@@ -431,6 +431,7 @@ TEST_F(CutSceneTest, ACardMayLeadToTheNextScene)
 TEST_F(CutSceneTest, LeavesOutWhatItCannotRead)
 {
     writeFile("empty.txt", "[Text]\nFont ui/fonts/impact\nString\n");
+    writeFile("two.txt", "[Teletyp]\n[Text]\nFont ui/fonts/impact\nString two\n");
     writeFile("unquoted.txt", "[Text]\nFont ui/fonts/impact\nString two words\n");
     const struct { const char* line; const char* complaint; const char* assertion; } cases[] = {
         {"PlayerMoveTo 1 2", "scene.ini (2)", ""},
@@ -448,6 +449,8 @@ TEST_F(CutSceneTest, LeavesOutWhatItCannotRead)
         {"UICreate bars yes nosuch", "no such screen", ""},
         {"PlaySound GLOBAL_EFFECTS CLICK threed 1 2", "wrong number of values", ""},
         {"DisplayText 1 empty.txt 0 0", "no text with font and string", ""},
+        {"DisplayText 1 two.txt 0 0", "no such word here: 'Teletyp'", ""},
+        {"DisplayText 1 two.txt 0 0", "two.txt (2): it takes the place", ""},
         {"DisplayText 1 unquoted.txt 0 0", "unquoted.txt (3): nothing reads the last values", ""},
         {"DisplayText 1 nowhere.txt 0 0", "", "Can't find Text File"},
         {"PlayScaryPip nowhere", "PLAY_SCARYPIP: Cant find .slf file 'nowhere'", "Can't find PIP 'nowhere'"},
