@@ -440,6 +440,8 @@ TEST_F(CutSceneTest, LeavesOutWhatItCannotRead)
         {"WaitForButtons combo 1 forward", "THIS IS BEING BINNED!", ""},
         {"GameResumeByButtons any 1 forward 2", "NO LONGER SUPPORTED!", ""},
         {"PlayerPuase", "no such word", ""},
+        {"NPCMoveTo guard 1 2 0 Run", "it does nothing", ""},
+        {"CameraZoom 2", "it does nothing", ""},
         {"CameraCutTo 1 gtae", "scene.ini (2): CameraCutTo does nothing", ""},
         {"DebugText 1 20 20 two words", "nothing reads the last values", ""},
         {"[1,5]", "nothing reads the last values", ""},
