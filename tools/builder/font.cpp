@@ -17,7 +17,7 @@ constexpr int MAX_HEIGHT = 100;                  // Glyph records count in signe
 constexpr int WIDTH = 256, GAP = 2, SHADOW = 2;  // As it is shown: of the picture, between glyphs, round them.
 constexpr struct {
     int first, last;
-} CHARACTERS[] = {{0x20, 0x7E},     {0xA1, 0xFF},     {0x152, 0x153},  // of the Western languages
+} CHARACTERS[] = {{0x20, 0x7E},     {0xA0, 0xFF},     {0x152, 0x153},  // of the Western languages
                   {0x2013, 0x2014}, {0x2018, 0x2019}, {0x201C, 0x201D},
                   {0x2026, 0x2026}, {0x2190, 0x2193}};  // dashes, quotes, arrows
 
@@ -129,6 +129,11 @@ bool drawCharacters(BUILD_TYPEFACE& typeface, FONT_PICTURE& picture)
 
 }  // namespace
 
+bool BUILD_isInFonts(char16_t letter)
+{
+    return std::ranges::any_of(CHARACTERS, [=](const auto& row) { return letter >= row.first && letter <= row.last; });
+}
+
 bool BUILD_font(const std::filesystem::path& source, std::string& image)
 {
     std::string words, file;
@@ -137,8 +142,8 @@ bool BUILD_font(const std::filesystem::path& source, std::string& image)
         return false;
     std::istringstream in(words);
     in >> file >> height;
-    if (!(in >> fineness))
-        fineness = 1;
+    if (!(in >> std::ws).eof() && !(in >> fineness))
+        return BUILD_fail("%s: what stands behind the height is no number.", source.c_str());
     if (height < 1 || height > MAX_HEIGHT)
         return BUILD_fail("%s: a height from 1 to %d must stand behind the font file.", source.c_str(), MAX_HEIGHT);
     if (fineness < 1 || height % fineness != 0)

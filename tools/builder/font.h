@@ -5,3 +5,4 @@
 #include <string>
 
 bool BUILD_font(const std::filesystem::path& source, std::string& image);
+bool BUILD_isInFonts(char16_t letter);  ///< They all have the same ones.

@@ -142,6 +142,8 @@ bool readStyles(const std::filesystem::path& source, std::map<std::string, SCREE
             std::istringstream words(line.substr(1, line.find(']') - 1));
             std::string name, base;
             words >> name >> base;
+            if (!base.empty() && !styles.contains(base))
+                return BUILD_fail("%s, line %d: there is no style '%s'.", source.c_str(), number, base.c_str());
             keys = &styles.insert_or_assign(name, base.empty() ? SCREEN_KEYS{} : styles[base]).first->second;
         } else if (keys && sign != line.npos && isKnown(trim(line.substr(0, sign)))) {
             (*keys)[trim(line.substr(0, sign))] = trim(line.substr(sign + 1));

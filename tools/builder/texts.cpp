@@ -8,6 +8,7 @@
 #include "base/strings/strings.h"
 #include "display/textnames.h"
 #include "tools/builder/bytewriter.h"
+#include "tools/builder/font.h"
 #include "tools/builder/report.h"
 #include "tools/builder/source.h"
 
@@ -48,6 +49,13 @@ bool widen(std::string text, std::u16string& characters)
     }
     replaceNumbers(characters);
     return true;
+}
+
+/// Other letters would vanish from the screen.
+bool isShown(char16_t letter)
+{
+    const bool isButton = letter >= 0xE000 && letter <= 0xE003, isKey = letter >= 0xE100 && letter <= 0xE111;
+    return letter == u'\n' || isButton || isKey || BUILD_isInFonts(letter);
 }
 
 std::string makeDatabase(const std::vector<TEXT>& texts)
@@ -100,6 +108,8 @@ const char* TEXTS_READER::ReadLine(std::string line)
         return "this number has a text already";
     if (!widen(line.substr(line.find_first_not_of(" \t", behind - line.data())), text.characters))
         return "this is no UTF-8 text";
+    if (!std::ranges::all_of(text.characters, isShown))
+        return "it has a letter or sign that no font has (tools/builder/font.cpp lists theirs)";
     m_sections.back().texts.push_back(std::move(text));
     return nullptr;
 }

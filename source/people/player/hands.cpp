@@ -193,7 +193,7 @@ void PLAYER_HANDS::ShowWeaponAtRest()
         return;
     if (!m_arsenal.GetCurrentWeapon(Arsenal::RIGHT)) {
         m_figure.StopOverlay(OVERLAY);
-    } else if (m_pose.isHeldUp) {
+    } else if (m_pose.isHeldUp && !HasJustComeOut()) {
         if (m_morph != MORPH_RAISED)
             StartMorphMap(MORPH_RAISED, BLEND);
         SetUpperPoseAt(GetAimFrames().from);
@@ -217,7 +217,7 @@ void PLAYER_HANDS::Raise()
     const FRAMES& raise = Choose(m_clips.frames.raise, m_clips.frames.coverRaise);
     const float guns = m_arsenal.GetCurrentWeapon(Arsenal::LEFT) ? 2 : 1;
     StartMorphMap(MORPH_RAISED, BLEND);
-    if (m_pose.isHeldUp)
+    if (m_pose.isHeldUp && !HasJustComeOut())
         Settle();
     else
         StartPhase(RAISE, raise.GetLength() / GetLiftRate() * 0.25f * guns, raise);
@@ -269,10 +269,10 @@ void PLAYER_HANDS::Recover()
     constexpr float SECONDS = 0.35f, IN_COVER = 0.0875f, WITH_RIFLE = 0.85f, WITH_LONG_GUN = SHORTEST;
     if (m_pose.isZoomed)
         return Lower();
-    const float seconds = HoldsSniperRifle()   ? WITH_RIFLE
+    const float seconds = m_pose.isInCover     ? IN_COVER
+                          : HoldsSniperRifle() ? WITH_RIFLE
                           : HoldsLongGun()     ? WITH_LONG_GUN
-                          : m_pose.isInCover ? IN_COVER
-                                             : SECONDS;
+                                               : SECONDS;
     StartPhase(RECOVER, seconds, {m_frame, GetFrameAfterShot(GetAimFrames().to)});
 }
 

@@ -95,6 +95,8 @@ private:
     DUE EndPhase();
     void ShowWeaponAtRest();
 
+    /// Of his cover, for a shot: the gun is still upright.
+    bool HasJustComeOut() const { return m_phase == REST && m_pose.isInCover && !m_pose.isZoomed; }
     void Raise();
     void Settle();
     DUE UpdateShot();

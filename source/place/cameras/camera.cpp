@@ -263,25 +263,26 @@ void CAMERA::UpdateCells()
     const auto update = [](CELL*& cell, const VEC3& point) {
         CELL* const found = findCell(cell, point);
         cell = found ? found : cell;  // outside of all it still sees what it saw from the last one
+        return found;
     };
-    update(m_cell, GetPosition());
+    const CELL* const room = update(m_cell, GetPosition());
     if (GetControl() == CAMERA_CONTROL::FREE)
         m_targetCell = m_cell;
     else
         update(m_targetCell, m_destinationPoint);
     if (this != CAMERAS::GetPlayerCamera())
-        ReportPlace();
+        ReportPlace(room);
     if (VQ_Camera* camera = GetRenderCamera())
         VQ_CAMERA_update(camera);
 }
 
 /// From there one sees the sky, and no room.
-void CAMERA::ReportPlace()
+void CAMERA::ReportPlace(const CELL* room)
 {
-    if (m_cell && m_cell->flags & CELL_PRESENT)
+    if (room && room->flags & CELL_PRESENT)
         return;
     if (!std::exchange(m_isPlaceTold, true))
-        DEBUG_printf("Camera %s stands %s\n", GetName(), m_cell ? "in a room that is not loaded" : "outside all rooms");
+        DEBUG_printf("Camera %s stands %s\n", GetName(), room ? "in a room that is not loaded" : "outside all rooms");
 }
 
 void CAMERA::LookFromTo(const VEC3& from, const VEC3& to)

@@ -96,7 +96,7 @@ private:
     void KeepClear(float seconds);
     void UpdateShake(float seconds);
     void EndShake();
-    void ReportPlace();
+    void ReportPlace(const CELL* room);
 
     CAMERA_SETTINGS m_settings;
     MTX m_view;

@@ -195,6 +195,14 @@ static void readGlobal(INIFILE_LINE_DATA* line)
         line->Report("no view can have this, so it stays as it was");
 }
 
+/// Only fixed points have a position, and only those that follow something an offset.
+static bool hasUnused(const CAMERA_POINT_SETTINGS& point)
+{
+    const auto isSet = [](const float (&values)[3]) { return values[0] != 0 || values[1] != 0 || values[2] != 0; };
+    return (isSet(point.position) && !(point.kind & CAMERA_FIXED)) ||
+           (isSet(point.offset) && !(point.kind & CAMERA_ENTITY));
+}
+
 void CAMERA_READER::CheckEnd() const
 {
     if (m_part == PART::CAMERA)
@@ -232,6 +240,8 @@ void CAMERA_READER::OnLine(INIFILE_LINE_DATA* line)
         if (key == name)
             flag = value;
     if (key == "enable"_name) {
+        if (hasUnused(m_settings.source) || hasUnused(m_settings.destination))
+            line->Report("a position or an offset above does nothing in its mode");
         CAMERAS::GetManager().CreateEntity<CAMERA>(m_settings);
         m_part = PART::MADE;
     }

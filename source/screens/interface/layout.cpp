@@ -107,8 +107,9 @@ UI_OBJECT* UI_LAYFILE::FindObject(HASHNAME objectName, bool warns) const
     m_missing.push_back(objectName);
     const std::string_view word = findWord(objectName);
     DEBUG_printf("%s(%d): %s: WARNING: Can't find layout object\n", __FILE__, __LINE__, "UI_LAYFILE::FindObject");
-    DEBUG_printf("%s: there is no object '%.*s', so the screen does without it\n", m_path,
-                 static_cast<int>(word.size()), word.data());
+    if (!word.empty())
+        DEBUG_printf("%s: there is no object '%.*s', so the screen does without it\n", m_path,
+                     static_cast<int>(word.size()), word.data());
     return nullptr;
 }
 

@@ -62,8 +62,10 @@ void readPlayback(UI_DESCRIPTION& description, const INIFILE_LINE_DATA& line)
     const HASHNAME word(line.GetString(0));
     if (word == "pause"_name)
         description.flags |= UI_PAUSES;
-    if (word == "close"_name)
+    else if (word == "close"_name)
         description.flags |= UI_CLOSES;
+    else
+        line.Report("playbackstate is pause or close; other words do nothing");
 }
 
 void readColour(UI_DESCRIPTION& description, const INIFILE_LINE_DATA& line)
@@ -148,12 +150,15 @@ void UI_LAYFILE_READER::OnLine(INIFILE_LINE_DATA* line)
         return;
     const HASHNAME name = line->GetKeyword();
     const auto key = std::ranges::find(KEYS, name, [](const auto& row) { return row.name; });
-    if (key != std::end(KEYS) && line->HasValues(key->values))
+    if (key != std::end(KEYS) && line->HasValues(key->values)) {
         key->read(m_description, *line);
-    else if (STRING_compareNoCase(line->GetKeyword(), OUTCOME_KEY, sizeof OUTCOME_KEY - 1) == 0)
+        if (key->read != readUvs)  // which takes up to four
+            line->ReportBeyond(key->values);
+    } else if (STRING_compareNoCase(line->GetKeyword(), OUTCOME_KEY, sizeof OUTCOME_KEY - 1) == 0) {
         ReadOutcome(line);
-    else if (key == std::end(KEYS) && name.FindIn(UNREAD, std::size(UNREAD)) < 0)
+    } else if (key == std::end(KEYS) && name.FindIn(UNREAD, std::size(UNREAD)) < 0) {
         line->ReportUnknown();
+    }
 }
 
 /// "outcome1 = portal gate close": commands of the level's scripts.

@@ -24,7 +24,7 @@ int32_t findKind(HASHNAME name, HASHNAME UI_LAYOUT_KIND::*field)
 class UI_INI : public INIFILE_READER
 {
 public:
-    explicit UI_INI(const char* file) { INIFILE(file).Process(*this); }
+    UI_INI(const char* file, bool areMenus) : m_areMenus(areMenus) { INIFILE(file).Process(*this); }
     void OnSection(INIFILE_LINE_DATA* line) override;
     void OnLine(INIFILE_LINE_DATA* line) override;
 
@@ -42,6 +42,7 @@ private:
     void ReadCount(const INIFILE_LINE_DATA& line);
     void ReadWidget(const INIFILE_LINE_DATA& line);
 
+    const bool m_areMenus;  ///< The screens of films have kinds of their own.
     SECTION m_section = SECTION::None;
     int32_t m_described = 0;
 };
@@ -55,10 +56,14 @@ void UI_INI::OnSection(INIFILE_LINE_DATA* line)
     if (!STRING_isSame(line->GetKeyword(), "screen"))
         return line->ReportUnknown();  // its lines go on with the section before
     m_section = m_described < MAX_SCREENS ? SECTION::Screen : SECTION::None;
-    if (m_section == SECTION::Screen)
-        screens[m_described++].name = HASHNAME(line->GetArg(0));
-    else
-        line->Report("only 64 screens are read");
+    if (m_section != SECTION::Screen)
+        return line->Report("only 64 screens are read");
+    const HASHNAME kind(line->GetArg(0));
+    screens[m_described++].name = kind;
+    if (count > 0 && m_described > count)
+        line->Report("numlayfiles does not count this screen, so it is left out");
+    if (m_areMenus && findKind(kind, &UI_LAYOUT_KIND::name) < 0)
+        line->Report("there is no such kind of screen, so no key does anything there");
 }
 
 void UI_INI::ReadCount(const INIFILE_LINE_DATA& line)
@@ -119,7 +124,7 @@ void UI::ReadIni(const char* iniFile)
 {
     if (!DEBUG_expect(FILE_exists(iniFile), "FILE_exists(filename)", "UI INI File (%s) not found\n", iniFile))
         return;
-    const auto ini = std::make_unique<UI_INI>(iniFile);
+    const auto ini = std::make_unique<UI_INI>(iniFile, name == "feui"_name || name == "gameui"_name);
     if (std::string_view(iniFile).find_first_of("/\\") != std::string_view::npos)
         FILE_stripFilename(iniFile, m_folder);
     m_start = ini->start;

@@ -46,11 +46,11 @@ void CUT_SCENE_READER::OnSection(INIFILE_LINE_DATA* line)
     const bool isFrame = word == "frame"_name;
     if (isFrame && !line->HasValues(1))
         return;
-    if (!isFrame && !std::strchr("+-.0123456789", *line->GetKeyword()))
-        line->Report("no time, which counts as 0");
+    m_time = isFrame ? line->GetFloat(0) * FRAME : static_cast<float>(INIFILE_readNumber(line->GetKeyword()));
+    if (!isFrame && line->GetKeyword()[std::strspn(line->GetKeyword(), "+-.0123456789eE")])
+        line->Log("%s is no time, and counts as %g", line->GetKeyword(), m_time);
     else
         line->ReportBeyond(isFrame ? 1 : 0);
-    m_time = isFrame ? line->GetFloat(0) * FRAME : static_cast<float>(INIFILE_readNumber(line->GetKeyword()));
     m_current = &m_scene.m_times[m_time];
     m_scene.m_length = std::max(m_scene.m_length, m_time);
 }

@@ -60,6 +60,9 @@ private:
     void ShowStatus()
     {
         for (int32_t i = 0; const FE::LevelDetails* level = FE::GetLevelDetails(i); ++i) {
+            if (getRows()[i].kind != UI_MENU::Hidden && !m_layout.FindObject(level->name))
+                DEBUG_printf("%s: there is no row '%s', so nobody can choose this level. [levelselect] in settings.ini can "
+                             "make it invisible\n", m_layout.GetPath(), level->code);
             char name[32];
             std::snprintf(name, sizeof name, "progress%s", level->code);
             UI_OBJECT* mark = m_layout.FindObject(name);

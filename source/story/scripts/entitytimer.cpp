@@ -85,6 +85,9 @@ void ENTITYTIMER::READER::OnLine(INIFILE_LINE_DATA* line)
     } else {
         line->Log("ENTITYTIMER > Unknown command %s", key);
     }
+    const bool isStart = STRING_isSame(key, "active") || STRING_isSame(key, "activate");
+    if (isStart && m_timer->m_isCounting && m_timer->m_wait != WAIT::NONE)
+        line->Report("an active timer counts at once, and waits for nothing");
 }
 
 void ENTITYTIMER::LevelOpen()
@@ -119,8 +122,12 @@ ENTITYTIMER* ENTITYTIMER::Find(HASHNAME madeName)
 
 void ENTITYTIMER::Start(bool on)
 {
-    if (m_isFinished)
+    if (m_isFinished) {
+        const bool hasRun = m_period <= 0;  // one that was switched off before shall not start
+        if (on && hasRun && !std::exchange(m_isEndTold, true))
+            DEBUG_printf("TIMER %s has run, and does so only once: it does not start again\n", m_title.c_str());
         return;
+    }
     m_wait = WAIT::NONE;
     m_isFinished = !on;
     if (on)

@@ -82,6 +82,7 @@ TEST_F(TextWriterTest, SaysWhatIsWrongWithALine)
         {"[hud]\n4294967297 x", "line 2: a text begins with its number and a blank"},
         {"[hud]\n1 x\n[pc]\n1 y", "line 4: this number has a text already"},
         {"[hud]\n1 \xFF\xFF",   "line 2: this is no UTF-8 text"},
+        {"[hud]\n1 Łódź",       "line 2: it has a letter or sign that no font has"},
     };
     for (const auto& [text, fault] : cases) {
         std::vector<BUILD_FILE> databases;

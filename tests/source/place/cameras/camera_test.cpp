@@ -151,7 +151,13 @@ TEST_F(CameraTest, LooksAfterWhatHides)
 /// The last waypoint of a flight often says nothing, nor does it have to.
 TEST_F(CameraTest, FliesAtThePaceOfItsWaypoints)
 {
-    for (const auto& [first, last] : {std::pair("velocity = 2", ""), {"", "velocity = 2"}, {"velocity = 2", "velocity = 2"}}) {
+    const struct { const char *first, *last; float x; } cases[] = {
+        {"velocity = 2", "", 0},
+        {"", "velocity = 2", 0},
+        {"velocity = 2", "velocity = 2", 0},
+        {"velocity = 0", "velocity = 20", 6},
+    };
+    for (const auto& [first, last, x] : cases) {
         LEVELFILES::ProcessText(std::string("[waypoint f1]\ngroup = flight\norder = 1\npos = -6 2 2\n") + first +
                                 "\n[waypoint f2]\ngroup = flight\norder = 2\npos = 6 2 2\n" + last +
                                 "\n[camera flies]\nsource_mode = spline_path\nsource_spline = flight\nenable = no\n");
@@ -159,7 +165,7 @@ TEST_F(CameraTest, FliesAtThePaceOfItsWaypoints)
         CAMERA& camera = *Find("flies");
         VIEWPORT_find("player1")->SetCamera(&camera);
         Step(3);
-        EXPECT_NEAR(camera.GetPosition().x, 0, 0.3f) << first << last;
+        EXPECT_NEAR(camera.GetPosition().x, x, 0.3f) << first << last;
         for (ENTITY* const one : {static_cast<ENTITY*>(WAYPOINT::Find("f1")), static_cast<ENTITY*>(WAYPOINT::Find("f2")),
                                   static_cast<ENTITY*>(&camera)})
             one->Destroy();
@@ -192,14 +198,22 @@ TEST_F(CameraTest, SaysWhatItMisses)
 {
     LEVELFILES::ProcessText("[camera late]\nenable = no\nsource_mode = fixed\n[camera unmade]\nsource_mode = fixed\n"
                             "[camera lost]\nsource_mode = spline_path\nsource_spline = nosuch\nenable = no\n"
-                            "[camera far]\nsource_mode = fixed\nsource_position = 500 0 0\nenable = no\n");
+                            "[camera far]\nsource_mode = fixed\nsource_position = 500 0 0\nenable = no\n"
+                            "[camera leaving]\nsource_mode = fixed\nsource_position = 0 1 1\nsource_offset = 0 0 3\n"
+                            "enable = no\n");
     VIEWPORT_find("player1"_name)->SetCamera(static_cast<CAMERA*>(CAMERAS::GetManager().FindEntity("lost")));
     expectAssert("looks at its own place");  // both points are where the world begins
     Step(0.1f);
     VIEWPORT_find("player1"_name)->SetCamera(static_cast<CAMERA*>(CAMERAS::GetManager().FindEntity("far")));
     Step(0.1f);
+    auto* const leaving = static_cast<CAMERA*>(CAMERAS::GetManager().FindEntity("leaving"));
+    VIEWPORT_find("player1"_name)->SetCamera(leaving);
+    Step(0.1f);
+    leaving->LookFromTo({500, 0, 0}, {0, 0, 1});
+    Step(0.1f);
     for (const char* const slip : {"too late", "unmade is not made", "lost: what it follows is not there",
-                                   "far stands outside all rooms"})
+                                   "far stands outside all rooms", "leaving stands outside all rooms",
+                                   "does nothing in its mode"})
         EXPECT_THAT(log(), testing::HasSubstr(slip));
 }
 

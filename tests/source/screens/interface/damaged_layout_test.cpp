@@ -15,6 +15,8 @@ TEST_F(DamagedLayoutTest, StrangeFilesAreReadAsFarAsTheyMakeSense)
         {"[object 1 KEYFRAME 1 1]\nwidth = 3\n", "no object that this key"},
         {"[object 1 KEYFRAME 1]\nwidth = 3\n", "no object that this key"},
         {"[object 1 KEYFRAME]\n", "KEYFRAME"},
+        {"[object 1]\ntextscalex = 0,25\nuvs = 0 0 1 1\n", "nothing reads the last values: 'textscalex 0 25'"},
+        {"[object 1]\nplaybackstate = closed\n", "other words do nothing: 'playbackstate closed'"},
         {"[object 1]\nnumkeyframes = 99999999\n[object 1 KEYFRAME 1]\nframenum = 3\n", ""},
         {"[object 1]\nnumkeyframes = -5\n[object 1 KEYFRAME 1]\n[object 1 KEYFRAME 2]\n[object 1 KEYFRAME 3]\n", ""},
         {"[object 1]\nobjecttype = KEYFRAME_OBJECT\n[object 1 KEYFRAME 1 1]\n[object 2]\n[object 1 KEYFRAME 1 1]\n", ""},

@@ -76,7 +76,8 @@ protected:
         "outcome = trigger c enter\n"
         "[timer waits]\nperiod = 0.5\noutcome = trigger d enter\n"
         "[timer lost]\nentity = mna\nactivate = npc_spawn\nenable = on\nperiod = 1\n"
-        "[timer lost]\nperiod = 1,5\n";
+        "[timer lost]\nperiod = 1,5\n"
+        "[timer eager]\nactive = on\nactivate = npc_spawn\nperiod = 100\n";
 };
 
 }  // namespace
@@ -136,7 +137,7 @@ TEST_F(StoryPartsTest, ObjectivesKnowWhatHappened)
     EXPECT_FALSE(holds("mistyped"));
     for (const char* const slip :
          {"'objecctive x'", "stylee RESULT", "Unkown objective type kill", "another objective has this name",
-          "it takes the place of an earlier line", "another timer has this name",
+          "it takes the place of an earlier line", "another timer has this name", "waits for nothing",
           "nothing reads the last values: 'period 1 5'"})
         EXPECT_THAT(log(), testing::HasSubstr(slip));
     EXPECT_TRUE(holds("missing")) << "who was never there is done with";
