@@ -152,6 +152,9 @@ void adviseOnGroups(const LEVEL_TEXTS& texts)
     for (const auto& [name, lines] : points)
         if (lines.size() == 1 && !words.contains(name))
             BUILD_advise("%s: nothing else names '%s'.", lines[0]->place.c_str(), name.c_str());
+    for (const BUILD_SECTION& section : texts.entities)
+        if (section.Is("trigger") && !section.IsOn("enabled") && !words.contains(section.GetName()))
+            BUILD_advise("%s: it is not enabled, and nothing names it.", section.head.place.c_str());
 }
 
 /// The program updates so many of them wherever the player is, and him.

@@ -62,10 +62,11 @@ bool BUILD_octree(std::span<const MODEL_OBJECT> objects, std::string& image)
     std::vector<ENTRY> entries;
     for (const MODEL_OBJECT& object : objects) {
         if (object.name.size() >= sizeof(vqd_object::name))
-            return BUILD_fail("The object \"%s\" needs a name of at most 63 characters.", object.name.c_str());
+            return BUILD_fail("%s\"%s\" needs a name of at most 63 characters.", object.place.c_str(),
+                              object.name.c_str());
         const uint32_t name = HASHNAME(object.name.c_str());
         if (std::ranges::find(entries, name, &ENTRY::name) != entries.end())
-            return BUILD_fail("Two objects have the name \"%s\".", object.name.c_str());
+            return BUILD_fail("%sanother object has the name \"%s\", too.", object.place.c_str(), object.name.c_str());
         entries.push_back({name, BUILD_getBox(object)});
     }
     if (entries.empty())

@@ -273,7 +273,7 @@ void PEOPLE_CHECK::CheckLink(const BUILD_SECTION& from, const BUILD_TEXT_LINE& l
 
 void PEOPLE_CHECK::CheckCover(const BUILD_SECTION& node)
 {
-    constexpr float REACH = 1.2f, BEHIND = 0.2f, STEP = 0.05f, HIGHEST = 2.5f;
+    constexpr float REACH = 1.2f, BEHIND = 0.2f, STEP = 0.05f, HIGHEST = 2.5f, LEAN = 0.55f;
     const float heading = node.GetNumber("cover_angle") * TO_RADIANS;
     const VEC3 ahead = {-std::sin(heading), -std::cos(heading), 0}, place = node.GetPoint("pos");
     const auto look = [&](float height) { return m_obstacles.Look({place - DOWN * height, ahead}, REACH); };
@@ -291,6 +291,14 @@ void PEOPLE_CHECK::CheckCover(const BUILD_SECTION& node)
         Advise(node.head, "who kneels behind a wall needs one of 0.9 to 1.4 m");
     if (isHigh && top < 1.85f)
         Advise(node.head, "who stands behind a wall needs one of 1.9 m");
+    const auto isBlocked = [&](const char* side, float sign) {
+        if (isOver || !(node.IsOn(std::string("cover_kneel_") + side) || node.IsOn(std::string("cover_stand_") + side)))
+            return false;
+        const VEC3 out = VEC3{-ahead.y, ahead.x, 0} * sign * (node.GetNumber("cover_width") / 2 + LEAN);
+        return m_obstacles.Look({place + out - DOWN * (isLow ? 0.8f : 1.4f), ahead}, REACH) < distance + BEHIND;
+    };
+    if (isBlocked("left", 1) || isBlocked("right", -1))
+        Advise(node.head, "who leans out needs the wall's end within 0.5 m");
     const float range = node.GetNumber("cover_range_plus") - node.GetNumber("cover_range_minus");
     if (range <= 0 || range >= 360)
         Advise(node.head, "the range of this cover protects against nothing");

@@ -32,9 +32,9 @@ protected:
              "[npc watch]\nweapon = pistol\npos = 1 1 0\nnavnodes = yard\nspeech = guards\nsettings = C_Watch.ini\nlogic = d_watch.ini\n"
              "state = state_patrol round delay\nmodel = guard\n"
              "[waypoint r1]\ngroup = round\npos = 2 2 0\n[waypoint r2]\ngroup = round\npos = 8 2 0\norder = 1\n[waypoint film1]\ngroup = film\npos = 2 2 2.5\n[waypoint film2]\ngroup = film\n"
-             "[navnode west]\nset = yard\npos = 2 5.2 0\nlink1 = east\ncover_kneel_left = on\ncover_angle = 180\n"
+             "[navnode west]\nset = yard\npos = 1.4 5.2 0\nlink1 = east\ncover_kneel_left = on\ncover_angle = 180\n"
              "cover_range_minus = -60\ncover_range_plus = 60\n"
-             "[navnode east]\nset = yard\npos = 8 5.2 0\nlink1 = west\ncover_stand_left = on\ncover_angle = 180\n"
+             "[navnode east]\nset = yard\npos = 7.4 5.2 0\nlink1 = west\ncover_stand_left = on\ncover_angle = 180\n"
              "cover_range_minus = -60\ncover_range_plus = 60\n"
              "[furniture box1]\nname = crate\nrefname = Leaf\npos = 1, 2, 0\n[furniture car]\nalways_on = 1\npos = 1, 2, 50\n"
              "[pickup box]\nspecname = SHELLS\npos = 1 2 0\n[monster_generator more]\nnpc = watch\n"
@@ -106,6 +106,7 @@ TEST_F(LevelCheckTest, SaysWhatTheProgramWouldTakeWithoutAWord)
         {"portal gate open",       "portal gaet open",           "setup.ini, line 20: there is no portal 'gaet'"},
         {"timer disable late",     "timer disable lat",          "there is no timer 'lat'"},
         {"kills_1 more",           "kills_1 mroe",               "goals.ini, line 2: there is no group 'mroe'"},
+        {"[objective goal]",       "[objective goal]\nsection = 3", "goals.ini, line 2: there is no section '3'"},
         {"timers.ini",             "timer.ini",                  "there is no text 'timer.ini'"},
         {"[portal gate]",          "[portal gat]",               "setup.ini, line 1: there is no portal 'gat'"},
         {"[projector lamp]",       "[projector lam]",            "there is no light 'lam'"},
@@ -156,15 +157,17 @@ TEST_F(LevelCheckTest, SaysWhatMayNotBeMeant)
         {"pos = 2 2 0",            "pos = 2 12 0",               "line 10: it does not stand on a floor"},
         {"pos = 8 2 0",            "pos = 2 8 0",                "the way to 'r2' goes through a wall"},
         {"pos = 8 2 0",            "pos = 12 2 0",               "the way to 'r2' goes through 'gate', which is locked"},
-        {"pos = 8 5.2 0",          "pos = 99999999999 5.2 0",    "it does not stand on a floor"},  // and that at once
+        {"pos = 7.4 5.2 0",        "pos = 99999999999 5.2 0",    "it does not stand on a floor"},  // and that at once
         {"link1 = west",           "",                           "no link leads back from 'east'"},
         {"block low 1 6",          "block low 1 5.4",            "passes a wall too closely"},
         {"block low 1 6 0  3 7",   "block low 4 4 0  5 7",       "the way to 'east' goes through a wall"},
         {"block low 1 6 0",        "block low 1 6.5 0",          "there is no wall before this cover"},
         {"3 7 1.1",                "3 7 1.6",                    "who kneels behind a wall needs one of 0.9 to 1.4 m"},
         {"9 7 2",                  "9 7 1.7",                    "who stands behind a wall needs one of 1.9 m"},
+        {"pos = 7.4 5.2 0",        "pos = 8 5.2 0",              "who leans out needs the wall's end within 0.5 m"},
         {"minus = -60",            "minus = 60",                 "the range of this cover protects against nothing"},
         {"group = round\npos = 8", "group = ruond\npos = 8",     "nothing else names 'ruond'"},
+        {"waittrigger = hall",     "",                           "it is not enabled, and nothing names it"},
         {"[FRAME 9]",              "[FARME 9]",                  "hello.ini, line 3: 'farme' is no moment"},
         {"health 100",             "healt 100",                  "c_watch.ini, line 2: nobody reads 'healt'"},
         {"health 100",             "health",                     "nobody reads 'health' without a value"},
