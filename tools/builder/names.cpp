@@ -104,9 +104,10 @@ void BUILD_NAMES::AddLevel(const LEVEL_LINES& rooms, const LEVEL_TEXTS& texts)
     // A level without such things has none of these names, whereas a game without an armoury has no say.
     for (const char* kind : {"animate", "camera", "cell", "cutscene", "fog", "furniture", "group", "light",
                              "monster_generator", "navnode", "npc", "objective", "portal", "projector", "route",
-                             "screenfog", "set", "sound", "speech", "timer", "trigger", "warbubble", "waypoint"})
+                             "screenfog", "section", "set", "sound", "speech", "timer", "trigger", "warbubble", "waypoint"})
         m_names[kind];
     Add("npc", "player");  // his double, in films
+    Add("section", "0");   // objectives: any
     for (const LEVEL_CELL& cell : rooms.cells) {
         Add("cell", cell.name);
         for (const LEVEL_PIECE& piece : cell.pieces)

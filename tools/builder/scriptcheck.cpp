@@ -74,6 +74,8 @@ bool checkText(const LEVEL_TEXTS::TEXT& text, const BUILD_NAMES& names)
                 isFine &= checkCommand(line, 2, names);
             if (section.Is("objective") && line.words[0] == "type")
                 isFine &= checkConditions(line, names);
+            if (section.Is("objective") && line.words[0] == "section")
+                isFine &= names.Check(line, "section", line.Get(1));
         }
     return isFine;
 }

@@ -199,8 +199,21 @@ void CORPSE::LoseGround(bool isUnderHim)
         rig.timer = std::max(rig.timer, RIDING_SECONDS);
     if (rig.state == CRIB_IDLE && m_retort == RETORT::NONE && !(m_state & FLOATS) &&
         (isUnderHim || GetPosition().z > m_floor.height + LYING))
-        Cribs::Activate(rig, *this, *m_animation,
-                        {.clip = Cribs::FALL::IS_LIMP, .request = CRIB_PRIORITY, .floorHeight = m_floor.height});
+        GoLimp();
+}
+
+void CORPSE::GoLimp()
+{
+    Cribs::Activate(rig, *this, *m_animation,
+                    {.clip = Cribs::FALL::IS_LIMP, .request = CRIB_PRIORITY, .floorHeight = m_floor.height});
+}
+
+/// Where a clip lets him fall over an edge, and not into a wall or a block.
+bool CORPSE::IsBeyondEdge() const
+{
+    constexpr float HIGH = 2, DEEP = 20;
+    FLOOR_PROBE below = {.range = (HIGH + DEEP) / 2, .height = m_floor.height + (HIGH - DEEP) / 2};
+    return m_floor.isLost && !(m_state & FLOATS) && CELL::ProbeFloor(below, *this) && below.height < m_floor.height;
 }
 
 bool CORPSE::HasRoomBehind(float distance) const
@@ -260,6 +273,12 @@ void CORPSE::UpdateFall(float)
 void CORPSE::UpdateDeathAnimation()
 {
     constexpr float LANDING = 0.6f;
+    if (IsBeyondEdge()) {
+        EndRetort();
+        GoLimp();
+        if (rig.state == CRIB_RAGDOLL)
+            return;
+    }
     const VEC3 position = GetPosition();
     m_animation->SetPosition({position.x, position.y, m_floor.height + m_animation->GetHipHeight()});
     m_animation->Update(cell);

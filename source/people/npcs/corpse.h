@@ -86,6 +86,8 @@ private:
 
     void Fall(const DEATH& death);
     bool HasRoomBehind(float distance) const;
+    void GoLimp();
+    bool IsBeyondEdge() const;
     void MoveTo(const VEC3& position);
 
     // ---- The frame ----

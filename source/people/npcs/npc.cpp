@@ -351,7 +351,8 @@ void NPC::GiveWeapon(int32_t kind, int32_t count)
     m_arsenal.AddWeapon(name, {.rounds = count});
     weaponry.hasThrown = m_arsenal.FindWeapon(name);
     if (!weaponry.hasThrown)
-        DEBUG_printf("[NPC] : '%s' has nothing to throw\n", GetName());
+        DEBUG_printf("[NPC] : '%s' has nothing to throw: the armoury has no 'grenade', 'molotov' or 'pipebomb' for him\n",
+                     GetName());
 }
 
 void NPC::SetLookTarget(const NPC_LOOK& look)

@@ -1,4 +1,6 @@
 // Doors beside the player: a short press of the action pushes one open, a long one kicks it in.
+#include <utility>
+
 #include "animation/clips.h"
 #include "developer/constants.h"
 #include "player/player.h"
@@ -19,11 +21,16 @@ PORTAL* findDoor(const CELL* cell, const VEC3& place)
     return found;
 }
 
-/// One would see the sky behind it, and wonder why.
+/// One sees the sky in its place, and wonders why.
+bool isMissing(const CELL* room)
+{
+    return room && !(room->flags & (CELL_NEEDED | CELL_PRESENT));
+}
+
 void reportMissingRoom(const PORTAL& door, const CELL* from)
 {
     const CELL* const room = door.GetOther(from);
-    if (room && !(room->flags & (CELL_NEEDED | CELL_PRESENT)))
+    if (isMissing(room))
         DEBUG_printf("PLAYER > '%s' leads into '%s', which neither this section nor the next one loads\n", door.name,
                      room->name);
 }
@@ -41,6 +48,8 @@ void PLAYER::UpdateDoors(float seconds)
     constexpr float KICK = 0.5f;
     prompts.isDoorLocked = prompts.isDoorOpenable = false;
     UpdateCell(GetPosition());
+    if (isMissing(cell) && std::exchange(m_missingRoom, cell) != cell)
+        DEBUG_printf("PLAYER > he is in '%s', which neither this section nor the next one loads\n", cell->name);
     PORTAL* const door = cell ? findDoor(cell, GetPosition()) : nullptr;
     if (!door) {
         m_doors = {};

@@ -456,6 +456,7 @@ private:
     PLAYER_IDLE m_idle;
     PLAYER_FALL m_fall;
     PLAYER_DOORS m_doors;
+    const CELL* m_missingRoom = nullptr;  ///< The last one in which he was though it is not loaded.
     PLAYER_ALERT m_alert;
     PLAYER_WATER m_water;
     PLAYER_EYE m_eye;

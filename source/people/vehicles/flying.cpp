@@ -6,6 +6,7 @@
 #include "furniture/furniture_model.h"
 #include "interface/screens.h"
 #include "navigation/spline.h"
+#include "navigation/waypoint.h"
 #include "vehicles/car.h"
 #include "vehicles/driving.h"
 #include "world/cell.h"
@@ -90,6 +91,10 @@ bool CCar::FindStart()
     m_flight = FLIGHT::NORMAL;
     m_spline->GetPoint(static_cast<int32_t>(m_parameter), &m_goal);
     m_startHeading = flatten(MTX_getRow(GetMatrix(), 1), {0, 1, 0});
+    for (int32_t i = 1; i < m_spline->GetWaypointCount(); ++i)
+        if (m_spline->GetWaypoint(i).velocity <= 0)
+            DEBUG_printf("CCar: '%s' gets slower and slower, and never comes to '%s', whose velocity is 0\n", GetName(),
+                         m_spline->GetWaypoint(i).GetName());
     return GetFlatHeading(m_vehicle.wheelbase / 2, &m_goalHeading) || GetFlatHeading(SHORTEST_STEP, &m_goalHeading);
 }
 

@@ -228,6 +228,8 @@ void addPart(ANIM& anim, const CHARS_ENTRY& entry, const char* name, int32_t bon
     if (!*name)
         return;
     VQ_MODEL* const part = anim.model.AddModel(name, bone, isHeadRig);
+    if (!part && bone >= 0)  // a face has its own line
+        DEBUG_printf("CHARS > Cannot load %s\n", name);
     setTextures(part, entry);
     if (part && bone >= 0)
         GAMECONTEXT_addModel(GAMECONTEXT_WORLD, part);

@@ -52,7 +52,7 @@ void MORPH_MAP_TABLE::Load(const char* fileName)
     Close();
     s_maps = new std::vector<MORPH_MAP>;
     if (!FILE_exists(fileName))
-        return;
+        return DEBUG_printf("There is no '%s', so nobody raises a gun\n", fileName);
     MAP_READER reader;
     INIFILE(fileName).Process(reader);
 }

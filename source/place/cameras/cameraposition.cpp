@@ -188,8 +188,10 @@ void CameraPositionMode::MoveAlong(const WAYPOINT_SPLINE& spline, float seconds)
     const int32_t last = spline.GetSampleCount() - 1;
     const int32_t sample = std::min(static_cast<int32_t>(splineParameter * static_cast<float>(last)), last - 1);
     const int32_t start = sample - sample % SEGMENT;
-    const float passed = spline.GetSpeedAtPoint(start), next = spline.GetSpeedAtPoint(start + SEGMENT),
-                speed = std::max(passed, next) < UNSAID ? spline.GetSpeedAtPoint(sample) : std::min(passed, next);
+    const float passed = spline.GetSpeedAtPoint(start), next = spline.GetSpeedAtPoint(start + SEGMENT);
+    // Half-way between two samples: a flight may begin or end at speed 0.
+    const float here = (spline.GetSpeedAtPoint(sample) + spline.GetSpeedAtPoint(sample + 1)) / 2;
+    const float speed = std::max(passed, next) < UNSAID ? here : std::min(passed, next);
     VEC3 from, to;
     if (speed >= UNSAID || !spline.GetPoint(sample, &from) || !spline.GetPoint(sample + 1, &to))
         return;

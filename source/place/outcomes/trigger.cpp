@@ -111,6 +111,10 @@ TRIGGER::TRIGGER(ENTITY_MANAGER& manager, const TRIGGER_LINES& lines)
     else
         m_shape = std::make_unique<CSphere>(lines.position, lines.radius, nullptr);
     m_shape->PlaceUpright(lines.position, 2);
+    if (m_shape->GetBoundingRadius() == 0) {
+        DEBUG_printPlace();
+        DEBUG_printf("Trigger %s is a mere point: a box needs a size, and a sphere a radius\n", lines.name);
+    }
 
     OUTCOME_LIST* const list = OUTCOME_LIST::FindOrCreate(m_list);
     INIFILE_LINE_DATA line;

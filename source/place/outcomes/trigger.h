@@ -1,10 +1,11 @@
 /// A box or a ball that nobody sees. When the player enters it, it runs the outcome list that bears its name, once.
 ///
 ///     [trigger alarm]                    ; in entities.ini
-///     pos      = 0, 15, 1
-///     size     = 2, 2, 1                 ; half sizes. Or: primitive = sphere, radius = 2
-///     enabled  = on
-///     outcome1 = portal gate close       ; up to outcome9 and outcomeA; the last one runs first
+///     pos       = 0, 15, 1
+///     primitive = box                    ; without it: a sphere, and radius = 2
+///     size      = 2, 2, 1                ; half sizes
+///     enabled   = on
+///     outcome1  = portal gate close      ; up to outcome9 and outcomeA; the last one runs first
 ///
 /// The console command "trigger" shows, switches and fires them.
 #pragma once

@@ -72,7 +72,8 @@ void readCells(void* fog, INIFILE_LINE_DATA* line)
         const HASHNAME cell = line->GetString(i);
         if (!CELL::FindByNameHash(cell))
             line->Log("There is no cell '%s'", line->GetString(i));
-        FOG::AddCell(*static_cast<FOG_DEF*>(fog), cell);
+        else if (!FOG::AddCell(*static_cast<FOG_DEF*>(fog), cell))
+            line->Log("'%s' keeps its earlier fog", line->GetString(i));
     }
 }
 
@@ -344,9 +345,9 @@ FOG_SCREENFOG* FOG::FindScreenFog(HASHNAME name)
     return fog == s_fog->screenFogs.end() ? nullptr : &*fog;
 }
 
-void FOG::AddCell(FOG_DEF& fog, HASHNAME cell)
+bool FOG::AddCell(FOG_DEF& fog, HASHNAME cell)
 {
-    s_fog->cells.Add(cell, &fog);
+    return s_fog->cells.Add(cell, &fog);
 }
 
 void FOG::SetScreenFog(FOG_DEF& fog, HASHNAME name, float strength)

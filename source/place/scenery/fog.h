@@ -42,6 +42,6 @@ void ViewportHook();  ///< A viewport has another camera. Does nothing: the fog 
 FOG_DEF* Find(HASHNAME name);               ///< Null: there is none.
 FOG_DEF& FindOrCreate(const char* name);    ///< Null: the level's own.
 FOG_SCREENFOG* FindScreenFog(HASHNAME name);
-void AddCell(FOG_DEF& fog, HASHNAME cell);  ///< A cell that has a fog by its name keeps it.
+bool AddCell(FOG_DEF& fog, HASHNAME cell);  ///< False: the cell has a fog by its name, and keeps it.
 void SetScreenFog(FOG_DEF& fog, HASHNAME name, float strength);
 }  // namespace FOG

@@ -102,7 +102,8 @@ void READER::OnSection(INIFILE_LINE_DATA* line)
     rooms.list.push_back(rooms.list.front());
     // What follows a wrong head is nobody's.
     for (uint32_t i = 0; const char* cell = isRoom ? line->GetArg(i) : nullptr; ++i)
-        rooms.cells.Add(HASHNAME(cell), reinterpret_cast<void*>(place));
+        if (!rooms.cells.Add(HASHNAME(cell), reinterpret_cast<void*>(place)))
+            line->Log("'%s' keeps its earlier sounds", cell);
 }
 
 void READER::OnLine(INIFILE_LINE_DATA* line)

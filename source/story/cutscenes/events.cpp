@@ -57,6 +57,8 @@ bool CutSceneEvent::AddEvent(CutSceneTime& time, INIFILE_LINE_DATA& data, const 
     const auto isMeant = [&](const char* name) { return STRING_isSame(name, data.GetKeyword()); };
     if (!kind && std::ranges::none_of(CUT_SCENE_EVENT_NAMES, isMeant))
         data.ReportUnknown();
+    else if (!kind || !kind->make)
+        data.Report("films may name this event, but it does nothing");
     if (!kind || !data.HasValues(kind->values) || !kind->make)
         return false;
     CUT_SCENE_LINE line(data, folder);

@@ -76,6 +76,10 @@ struct TEXT_READER : INIFILE_READER {
     void OnSection(INIFILE_LINE_DATA* line) override
     {
         const HASHNAME kind(line->GetKeyword());
+        if (kind != "teletype"_name && kind != "scroll"_name && kind != "text"_name)
+            line->ReportUnknown();  // it counts as "text"
+        if (text && kind != "scroll"_name)
+            line->Report("it takes the place of the text above");
         if (kind == "teletype"_name)
             text = std::make_unique<CutSceneTeleType>();
         else if (kind != "scroll"_name)

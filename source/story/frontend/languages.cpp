@@ -40,6 +40,10 @@ void load(const char* category, const char* word, bool replace)
     char file[FILE_MAX_FILENAME];
     std::snprintf(file, sizeof file, "$(TEXT)/%s_%s.tdb", category, word);
     DEBUG_printf("%s: %s\n", "LanguageSelect::LoadDatabase", file);
+    if (word != WORDS[0] && !FILE_exists(file)) {
+        DEBUG_printf("The game lacks this language, and speaks English\n");
+        return load(category, WORDS[0], replace);
+    }
     LANGUAGE_loadDatabase(file, replace);
 }
 

@@ -122,8 +122,12 @@ ENTITYTIMER* ENTITYTIMER::Find(HASHNAME madeName)
 
 void ENTITYTIMER::Start(bool on)
 {
-    if (m_isFinished)
+    if (m_isFinished) {
+        const bool hasRun = m_period <= 0;  // one that was switched off before shall not start
+        if (on && hasRun && !std::exchange(m_isEndTold, true))
+            DEBUG_printf("TIMER %s has run, and does so only once: it does not start again\n", m_title.c_str());
         return;
+    }
     m_wait = WAIT::NONE;
     m_isFinished = !on;
     if (on)

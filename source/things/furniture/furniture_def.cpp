@@ -223,7 +223,10 @@ void FURNITURE_DEF::ReadFile(const char* fileName)
 void FURNITURE_DEF::Open(const char* levelFolder)
 {
     s_definitions = new DEFINITIONS;
-    ReadFile("places\\global\\furniture.ini");
+    constexpr char SHARED[] = "places\\global\\furniture.ini";
+    if (!FILE_exists(SHARED))
+        DEBUG_printf("There is no '%s', so all furniture is alike, also doors and weapons\n", SHARED);
+    ReadFile(SHARED);
     ReadFile((std::string(levelFolder) + "\\furniture.ini").c_str());
     if (!s_definitions->usual)
         create("default");

@@ -43,6 +43,7 @@ void PROC_MOTION::ReadChannel(const INIFILE_LINE_DATA& line, uint32_t item)
     const auto number = static_cast<size_t>(std::ranges::find_if(WORDS, isWord) - WORDS);
     if (number == CHANNELS)
         return line.Report("a movement is one of rx, ry, rz, tx, ty and tz");
+    line.HasValues(item + 2);
     const auto read = [&](uint32_t place) { return line.GetArg(item + place) ? line.GetFloat(item + place) : 0; };
     const float amplitude = read(1), period = read(2), start = read(3);
     CHANNEL& channel = m_channels[number];

@@ -38,8 +38,8 @@ protected:
              "cover_range_minus = -60\ncover_range_plus = 60\n"
              "[furniture box1]\nname = crate\nrefname = Leaf\npos = 1, 2, 0\n[furniture car]\nalways_on = 1\npos = 1, 2, 50\n"
              "[pickup box]\nspecname = SHELLS\npos = 1 2 0\n[monster_generator more]\nnpc = watch\n"
-             "[sound sea]\ncell1 = yard, gate\n[trigger hall]\noutcome1 = npc player move 1 1 1\n"
-             "[warbubble war]\ninclude_cell = street yard\nexclude_npc = all\n[waypoint r3]\ngroup = film\nwaittrigger = hall\n"},
+             "[sound sea]\nactive = on\ncell1 = yard, gate\n[trigger hall]\noutcome1 = npc player move 1 1 1\n"
+             "[warbubble war]\nactive = on\ninclude_cell = street yard\nexclude_npc = all\n[waypoint r3]\ngroup = film\nwaittrigger = hall\n"},
             {"places/a/rooms.level", "cell yard 0 0 0  10 10 5\nbottom stone\nwalls brick\n"
                                      "block low 1 6 0  3 7 1.1\nwalls wood\ntop wood\n"
                                      "block high 7 6 0  9 7 2\nwalls wood\ntop wood\n"
@@ -106,6 +106,7 @@ TEST_F(LevelCheckTest, SaysWhatTheProgramWouldTakeWithoutAWord)
         {"portal gate open",       "portal gaet open",           "setup.ini, line 20: there is no portal 'gaet'"},
         {"timer disable late",     "timer disable lat",          "there is no timer 'lat'"},
         {"kills_1 more",           "kills_1 mroe",               "goals.ini, line 2: there is no group 'mroe'"},
+        {"[objective goal]",       "[objective goal]\nsection = 3", "goals.ini, line 2: there is no section '3'"},
         {"timers.ini",             "timer.ini",                  "there is no text 'timer.ini'"},
         {"[portal gate]",          "[portal gat]",               "setup.ini, line 1: there is no portal 'gat'"},
         {"[projector lamp]",       "[projector lam]",            "there is no light 'lam'"},
@@ -175,6 +176,7 @@ TEST_F(LevelCheckTest, SaysWhatMayNotBeMeant)
         {"set = yard\npos = 1.4",  "pos = 1.4",                  "this cover belongs to no set"},
         {"minus = -60",            "minus = 60",                 "the range of this cover protects against nothing"},
         {"group = round\npos = 8", "group = ruond\npos = 8",     "nothing else names 'ruond'"},
+        {"waittrigger = hall",     "",                           "without .enabled = on. it sleeps"},
         {"[FRAME 9]",              "[FARME 9]",                  "hello.ini, line 3: 'farme' is no moment"},
         {"health 100",             "healt 100",                  "c_watch.ini, line 2: nobody reads 'healt'"},
         {"health 100",             "health",                     "nobody reads 'health' without a value"},

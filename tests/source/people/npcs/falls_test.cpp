@@ -204,6 +204,24 @@ TEST_F(FallTest, WhatHeLiesOnMayGo)
     corpse->Destroy();
 }
 
+/// Clips know nothing of edges: from a table he falls to the floor.
+TEST_F(FallTest, NobodyLiesInTheAir)
+{
+    const VEC3 feet = {-17.8f, 8, 1.2f};
+    for (const float heading : {90.0f, 270.0f}) {
+        CELL* const cell = CELL::FindByPosition(feet);
+        ANIM* const figure = MakeFigure({"stands", feet, heading, "STAND"}, cell, 3);
+        CORPSE* const corpse = CORPSE::Create(
+            {.name = "faller", .animation = figure, .cell = cell, .floorHeight = feet.z, .kill = KILL::BULLET_HEAD});
+        while (corpse->rig.state != CRIB_IDLE) {
+            corpse->Update(FRAME);
+            Cribs::Update(FRAME);
+        }
+        EXPECT_LT(corpse->GetPosition().z, 0.5f) << heading;
+        corpse->Destroy();
+    }
+}
+
 TEST_F(FallTest, RidesInAnElevator)
 {
     FURNITURE* const lift = FURNITURE::FindAny("van"_name);  // its roof has room

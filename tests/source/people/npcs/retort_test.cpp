@@ -14,7 +14,7 @@ TEST_F(RetortTest, AWoundedManRisesAndCanBeFinished)
     const VEC3 place = player.GetPosition();
     const std::string where = std::to_string(place.x + 2) + " " + std::to_string(place.y) + " 0";
     NPC& man = Make("man", "doubletap = on\npos = " + where);
-    NPC& second = Make("other", "pos = " + std::to_string(place.x + 2) + " " + std::to_string(place.y + 2) + " 0\ndoubletap = on");
+    NPC& second = Make("other", "pos = " + std::to_string(place.x + 2) + " " + std::to_string(place.y - 2) + " 0\ndoubletap = on");
     Step(0.5f);
     man.ApplyDamage(1000);
     Step(0.1f);

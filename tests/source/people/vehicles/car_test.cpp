@@ -361,6 +361,14 @@ TEST_F(CarTest, DriverWaitsWhereThereIsNoSuchSpline)
     EXPECT_THAT(log(), testing::HasSubstr("there is no such spline for 'van'"));
 }
 
+TEST_F(CarTest, HelicopterTellsThatItsWayHasNoEnd)
+{
+    AddEntities("[waypoint halt1]\ngroup = halt\norder = 1\npos = 0 -18 7\nvelocity = 20\n"
+                "[waypoint halt2]\ngroup = halt\norder = 2\npos = 20 -18 7\nvelocity = 0\n");
+    m_helicopter.SetSplineByName("halt"_name, CAR_END::STOP);
+    EXPECT_THAT(log(), testing::HasSubstr("never comes to 'halt2'"));
+}
+
 /// From anywhere: he goes into the room where it stands, or stood before a script took it away.
 TEST_F(CarTest, WhoIsCalledOutStandsBesideIt)
 {

@@ -151,7 +151,13 @@ TEST_F(CameraTest, LooksAfterWhatHides)
 /// The last waypoint of a flight often says nothing, nor does it have to.
 TEST_F(CameraTest, FliesAtThePaceOfItsWaypoints)
 {
-    for (const auto& [first, last] : {std::pair("velocity = 2", ""), {"", "velocity = 2"}, {"velocity = 2", "velocity = 2"}}) {
+    const struct { const char *first, *last; float x; } cases[] = {
+        {"velocity = 2", "", 0},
+        {"", "velocity = 2", 0},
+        {"velocity = 2", "velocity = 2", 0},
+        {"velocity = 0", "velocity = 20", 6},
+    };
+    for (const auto& [first, last, x] : cases) {
         LEVELFILES::ProcessText(std::string("[waypoint f1]\ngroup = flight\norder = 1\npos = -6 2 2\n") + first +
                                 "\n[waypoint f2]\ngroup = flight\norder = 2\npos = 6 2 2\n" + last +
                                 "\n[camera flies]\nsource_mode = spline_path\nsource_spline = flight\nenable = no\n");
@@ -159,7 +165,7 @@ TEST_F(CameraTest, FliesAtThePaceOfItsWaypoints)
         CAMERA& camera = *Find("flies");
         VIEWPORT_find("player1")->SetCamera(&camera);
         Step(3);
-        EXPECT_NEAR(camera.GetPosition().x, 0, 0.3f) << first << last;
+        EXPECT_NEAR(camera.GetPosition().x, x, 0.3f) << first << last;
         for (ENTITY* const one : {static_cast<ENTITY*>(WAYPOINT::Find("f1")), static_cast<ENTITY*>(WAYPOINT::Find("f2")),
                                   static_cast<ENTITY*>(&camera)})
             one->Destroy();

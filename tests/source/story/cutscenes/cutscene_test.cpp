@@ -431,6 +431,7 @@ TEST_F(CutSceneTest, ACardMayLeadToTheNextScene)
 TEST_F(CutSceneTest, LeavesOutWhatItCannotRead)
 {
     writeFile("empty.txt", "[Text]\nFont ui/fonts/impact\nString\n");
+    writeFile("two.txt", "[Teletyp]\n[Text]\nFont ui/fonts/impact\nString two\n");
     writeFile("unquoted.txt", "[Text]\nFont ui/fonts/impact\nString two words\n");
     const struct { const char* line; const char* complaint; const char* assertion; } cases[] = {
         {"PlayerMoveTo 1 2", "scene.ini (2)", ""},
@@ -439,6 +440,8 @@ TEST_F(CutSceneTest, LeavesOutWhatItCannotRead)
         {"WaitForButtons combo 1 forward", "THIS IS BEING BINNED!", ""},
         {"GameResumeByButtons any 1 forward 2", "NO LONGER SUPPORTED!", ""},
         {"PlayerPuase", "no such word", ""},
+        {"NPCMoveTo guard 1 2 0 Run", "it does nothing", ""},
+        {"CameraZoom 2", "it does nothing", ""},
         {"CameraCutTo 1 gtae", "scene.ini (2): CameraCutTo does nothing", ""},
         {"DebugText 1 20 20 two words", "nothing reads the last values", ""},
         {"[1,5]", "nothing reads the last values", ""},
@@ -448,6 +451,8 @@ TEST_F(CutSceneTest, LeavesOutWhatItCannotRead)
         {"UICreate bars yes nosuch", "no such screen", ""},
         {"PlaySound GLOBAL_EFFECTS CLICK threed 1 2", "wrong number of values", ""},
         {"DisplayText 1 empty.txt 0 0", "no text with font and string", ""},
+        {"DisplayText 1 two.txt 0 0", "no such word here: 'Teletyp'", ""},
+        {"DisplayText 1 two.txt 0 0", "two.txt (2): it takes the place", ""},
         {"DisplayText 1 unquoted.txt 0 0", "unquoted.txt (3): nothing reads the last values", ""},
         {"DisplayText 1 nowhere.txt 0 0", "", "Can't find Text File"},
         {"PlayScaryPip nowhere", "PLAY_SCARYPIP: Cant find .slf file 'nowhere'", "Can't find PIP 'nowhere'"},
