@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <span>
+#include <utility>
 
 #include "collision/constraints.h"
 #include "collision/neighbours.h"
@@ -23,25 +24,58 @@ LOOSE_OBJECT::~LOOSE_OBJECT()
 
 // ---- Shapes ---------------------------------------------------------------------------------------------------------
 
-/// What flies farther in a step than it is large could pass a wall between two steps: it ends in front of it, and bounces
-/// in the next one.
-static void stopAtWall(CRigidBody& body, CELL* cell, float radius)
+/// The middle of a shape and its ends, in its own axes.
+struct CORE {
+    float thickness;  ///< From there to the nearest side.
+    size_t count;
+    VEC3 points[5];
+};
+static CORE getCore(const CPrimitive& shape)
 {
-    constexpr float DEPTH = 0.5f;  // in radii: near enough to touch it
-    const VEC3 way = body.position - body.previousPosition;
-    if (VEC3_lengthSq(&way) <= radius * radius)
+    if (shape.kind == PrimitiveKind::Sphere)
+        return {shape.GetBoundingRadius(), 1, {}};
+    if (shape.kind == PrimitiveKind::Capsule) {
+        const auto& capsule = static_cast<const CCapsule&>(shape);
+        const VEC3 end = {0, 0, capsule.length / 2};
+        return {capsule.radius, 3, {{}, end, -end}};
+    }
+    VEC3 corner = static_cast<const CBox&>(shape).halfExtents;
+    float& least = corner.x <= std::min(corner.y, corner.z) ? corner.x : corner.y <= corner.z ? corner.y : corner.z;
+    const float thickness = std::exchange(least, 0.0f);
+    const VEC3 other = corner.x == 0 ? VEC3{0, corner.y, -corner.z} : VEC3{-corner.x, corner.y, corner.z};
+    return {thickness, 5, {{}, corner, -corner, other, -other}};
+}
+
+/// What flies or swings farther in a step than it is thick could pass a wall or the floor between two steps: it ends in
+/// front of it, and bounces in the next one.
+void LOOSE_OBJECT::MoveBody(float seconds)
+{
+    constexpr float DEPTH = 0.5f;  // of its thickness: near enough to touch the wall
+    const VEC3 position = body->position;
+    const CMatrix33 rotation = body->rotation;
+    body->Integrate(seconds);
+    if (shapes.empty())
         return;
-    SEGMENTCOLLIDER cast;
-    if (cast.CollideSegment({.start = body.previousPosition, .end = body.position, .cell = cell, .seenBy = SEEN_BY_ALL}))
-        body.SetPosition(cast.hitPoint - Unit(way) * (DEPTH * radius));
+    const SHAPE& shape = bounds.primitive ? bounds : shapes[0];
+    const CORE core = getCore(*shape.primitive);
+    for (const VEC3& point : std::span(core.points, core.count)) {
+        const VEC3 inBody = shape.offset + ToWorld(shape.rotation, point);
+        const VEC3 start = position + ToWorld(rotation, inBody), end = body->position + ToWorld(body->rotation, inBody);
+        if (VEC3_distanceSq(&start, &end) <= core.thickness * core.thickness)
+            continue;
+        SEGMENTCOLLIDER cast;
+        if (cast.CollideSegment({.start = start, .end = end, .cell = cell, .seenBy = SEEN_BY_ALL}) &&
+            dot(cast.hitNormal, end - start) < 0) {
+            const float way = dot(cast.hitPoint - end, cast.hitNormal) + DEPTH * core.thickness;
+            body->SetPosition(body->position + cast.hitNormal * way);
+        }
+    }
 }
 
 void LOOSE_OBJECT::SyncFromBody(float seconds)
 {
-    if (IsAwake()) {
-        body->Integrate(CONSTRAINTS::GetStep(seconds));
-        stopAtWall(*body, cell, GetBoundingSphere().radius);
-    }
+    if (IsAwake())
+        MoveBody(CONSTRAINTS::GetStep(seconds));
     if (IsAwake() || !cell)
         PlacePrimitivesOnBody(*body);
 }

@@ -112,6 +112,8 @@ public:
 private:
     friend class CONSTRAINTS;
 
+    void MoveBody(float seconds);
+
     static constexpr int32_t NO_GROUP = -1;
 
     float m_restTime = 0;

@@ -102,6 +102,7 @@ bool CELL_SECTION::Store(INIFILE_LINE_DATA* line)
     const char *key = line->GetKeyword(), *value = line->GetArg(0);
     if (!value)
         return false;
+    line->ReportBeyond(STRING_isSame(key, "cell") ? 5 : 1);
     if (STRING_isSame(key, "cell")) {
         float* const numbers[] = {&m_startPosition.x, &m_startPosition.y, &m_startPosition.z, &m_startAngle};
         for (uint32_t i = 0; i < 4 && line->GetArg(i + 1); ++i)

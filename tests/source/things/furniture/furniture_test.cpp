@@ -333,6 +333,28 @@ TEST_F(FurnitureTest, WhatFallsOutOfTheWorldIsGone)
     EXPECT_EQ(LOOSE_OBJECT::GetActiveCount(), others);
 }
 
+TEST_F(FurnitureTest, ThinThingsStayOnTheFloor)
+{
+    FURNITURE& rifle = Put("r", "sniper", {0, 4, 1});
+    rifle.RotateBy({0, 90, 0});
+    rifle.Activate();
+    for (const float height : {1.0f, 1.05f, 1.1f, 1.15f, 1.2f}) {
+        rifle.body->SetPosition({0, 4, height});
+        rifle.body->SetLinearVelocity({0, 0, -15});
+        Step(0.2f);
+        EXPECT_GT(rifle.GetPosition().z, -0.1f) << height;
+    }
+
+    FURNITURE_MODEL& pole = *FURNITURE_MODEL::FindOrLoad("chest");
+    auto capsule = std::make_unique<CCapsule>(VEC3{}, 0.04f, 2.0f, nullptr);
+    capsule->orientation = {{{0, 0, -1}, {0, 1, 0}, {1, 0, 0}}};
+    pole.shapes.clear();
+    pole.shapes.push_back({std::move(capsule)});
+    const VEC3 inertia = Put("p", "chest", {0, 4, 1}).body->principalInertia;
+    EXPECT_LT(inertia.x, 0.01f * inertia.y) << "it lies along x";
+    EXPECT_EQ(inertia.y, inertia.z);
+}
+
 TEST_F(FurnitureTest, DoorsExplodeAndLeaveTheWayOpen)
 {
     const auto hasDoor = [](const PORTAL& portal) { return portal.doorCount > 0; };
