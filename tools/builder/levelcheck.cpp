@@ -131,8 +131,7 @@ void addWords(const LEVEL_TEXTS::TEXT& text, std::set<std::string>& words)
                 words.insert(line.words.begin() + 1, line.words.end());
 }
 
-/// A misspelt name makes a route or a set of its own, with a single point.
-void adviseOnGroups(const LEVEL_TEXTS& texts)
+std::set<std::string> findWords(const LEVEL_TEXTS& texts)
 {
     std::set<std::string> words;
     for (const auto& [name, text] : texts.files)
@@ -144,6 +143,12 @@ void adviseOnGroups(const LEVEL_TEXTS& texts)
     for (const fs::path& folder : folders)
         for (const fs::path& file : BUILD_findTexts(folder))
             addWords(BUILD_readSections(file), words);
+    return words;
+}
+
+/// A misspelt name makes a route or a set of its own, with a single point.
+void adviseOnGroups(const LEVEL_TEXTS& texts, const std::set<std::string>& words)
+{
     std::map<std::string, std::vector<const BUILD_TEXT_LINE*>> points;
     for (const BUILD_SECTION& section : texts.entities)
         for (const auto& [kind, key] : {std::pair{"waypoint", "group"}, {"navnode", "set"}, {"npc", "group"}})
@@ -152,9 +157,20 @@ void adviseOnGroups(const LEVEL_TEXTS& texts)
     for (const auto& [name, lines] : points)
         if (lines.size() == 1 && !words.contains(name))
             BUILD_advise("%s: nothing else names '%s'.", lines[0]->place.c_str(), name.c_str());
-    for (const BUILD_SECTION& section : texts.entities)
-        if (section.Is("trigger") && !section.IsOn("enabled") && !words.contains(section.GetName()))
-            BUILD_advise("%s: it is not enabled, and nothing names it.", section.head.place.c_str());
+}
+
+/// They wait for a script that wakes them.
+void adviseOnSleepers(const LEVEL_TEXTS& texts, const std::set<std::string>& words)
+{
+    constexpr std::pair<const char*, const char*> SWITCHES[] = {
+        {"monster_generator", "active"}, {"npc", "visible"},     {"objective", "active"}, {"sound", "active"},
+        {"timer", "active"},             {"trigger", "enabled"}, {"warbubble", "active"}};
+    for (const auto& [file, text] : texts.files)
+        for (const BUILD_SECTION& section : text)
+            for (const auto& [kind, key] : SWITCHES)
+                if (section.Is(kind) && !section.IsOn(key) && !section.Find("activate") &&
+                    !words.contains(section.GetName()) && !words.contains(section.Get("group")))
+                    BUILD_advise("%s: without \"%s = on\" it sleeps, and nothing names it.", section.head.place.c_str(), key);
 }
 
 /// The program updates so many of them wherever the player is, and him.
@@ -188,7 +204,9 @@ bool BUILD_checkLevel(const LEVEL_LINES& rooms, const LEVEL_TEXTS& texts, const 
     isFine &= checkCount(texts.entities, "npc", 175);
     for (const LEVEL_TEXTS::TEXT& main : texts.mains)
         isFine &= checkMain(rooms, main, names);
-    adviseOnGroups(texts);
+    const std::set<std::string> words = findWords(texts);
+    adviseOnGroups(texts, words);
+    adviseOnSleepers(texts, words);
     adviseOnHeads(texts, names);
     adviseOnAwake(texts.entities);
     isFine &= checkModels(rooms, names);

@@ -1,6 +1,6 @@
 /// Sound banks from WAV files and a text that says what to make of them:
 ///
-///     [shot]                         ; the sound's name
+///     [SHOT]                         ; the sound's name: scripts look for it in capitals
 ///     wave     shot1.wav shot2.wav   ; beside the text; one of them is picked each time
 ///     category 2
 ///     volume   -6                    ; decibels; 0 is the loudest

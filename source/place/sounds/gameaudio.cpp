@@ -5,6 +5,7 @@
 #include <utility>
 
 #include "base/files/files.h"
+#include "base/strings/strings.h"
 #include "session/settings.h"
 #include "sounds/gameaudio_local.h"
 
@@ -64,6 +65,7 @@ void AUDIO_loadBankSlot(AUDIO_BANK slot, const char* name)
     if (*name) {
         char path[FILE_MAX_FILENAME];
         std::snprintf(path, sizeof path, "AUDIO/%s", name);
+        STRING_toUpper(path);  // scripts look for it in capitals
         bank = BANKS[slot].isStreamed ? SOUND_LoadStreamedBank(path) : SOUND_LoadBank(path);
     }
     SOUND_BANK* const old = std::exchange(s_audio.banks[slot], bank);

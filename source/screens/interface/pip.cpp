@@ -166,8 +166,13 @@ void UI_PIP::PlaceViewport()
 {
     constexpr float SMALLEST_ZOOM = 1.1920929e-7f;
     CAMERA* const camera = m_viewport->GetCamera();
-    if (!camera || camera->GetViewport() != m_viewport)  // a cut scene has taken it over
+    if (!camera)
         return;
+    if (const VIEWPORT* const other = camera->GetViewport(); other != m_viewport) {
+        if (other && other->GetCamera() == camera)  // a cut scene has taken it over,
+            return;
+        m_viewport->SetCamera(camera);  // and cut to another one
+    }
     if (zoom > SMALLEST_ZOOM)
         VQ_CAMERA_setFovX(m_viewport->GetRenderCamera(), zoom * CAMERA_getFovRadians());
     const VQ_RECTANGLE area = UI_toWindow({x, y, x + static_cast<float>(width), y + static_cast<float>(height)});

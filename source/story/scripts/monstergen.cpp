@@ -84,8 +84,13 @@ MONSTERGEN::MONSTERGEN(ENTITY_MANAGER& manager, const MONSTERGEN_LINES& lines)
     std::snprintf(group, sizeof group, "MG%08x", m_number);
     m_group = group;
     SetCell(CELL::FindAtFloor(m_position));
-    if (!cell || m_templates.count == 0)
-        DEBUG_printf("MONSTERGEN %s %s: nobody comes from it\n", GetName(), cell ? "names no npc" : "is outside all rooms");
+    const char* const fault = !cell                   ? "is outside all rooms"
+                              : m_templates.count == 0 ? "names no npc"
+                              : m_wavesLeft <= 0       ? "has no num_spawns"
+                              : m_countPerWave <= 0    ? "has no num_per_spawn"
+                                                       : nullptr;
+    if (fault)
+        DEBUG_printf("MONSTERGEN %s %s: nobody comes from it\n", GetName(), fault);
     constexpr int32_t MOST = 255;  // whom memory holds, and names with two digits
     if (m_countPerWave > MOST)
         DEBUG_printf("MONSTERGEN %s: at most %d come at once\n", GetName(), MOST);

@@ -102,6 +102,7 @@ bool CELL_SECTION::Store(INIFILE_LINE_DATA* line)
     const char *key = line->GetKeyword(), *value = line->GetArg(0);
     if (!value)
         return false;
+    line->ReportBeyond(STRING_isSame(key, "cell") ? 5 : 1);
     if (STRING_isSame(key, "cell")) {
         float* const numbers[] = {&m_startPosition.x, &m_startPosition.y, &m_startPosition.z, &m_startAngle};
         for (uint32_t i = 0; i < 4 && line->GetArg(i + 1); ++i)
@@ -140,6 +141,9 @@ void CELL_SECTION::ResolveCells()
     };
     for (CELL_SECTION& section : s_sections->list) {
         find(section.m_mainCell, section.m_mainPlace);
+        if (section.m_isCheckpoint && section.m_mainCell.empty())
+            DEBUG_printf("%s: section %d has no line 'cell', so who comes back there stands at 0 0 0\n",
+                         s_sections->file.path, section.m_number);
         for (LOAD& load : section.m_loads)
             load.cell = find(load.name, load.place);
     }

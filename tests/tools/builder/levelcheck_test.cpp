@@ -38,8 +38,8 @@ protected:
              "cover_range_minus = -60\ncover_range_plus = 60\n"
              "[furniture box1]\nname = crate\nrefname = Leaf\npos = 1, 2, 0\n[furniture car]\nalways_on = 1\npos = 1, 2, 50\n"
              "[pickup box]\nspecname = SHELLS\npos = 1 2 0\n[monster_generator more]\nnpc = watch\n"
-             "[sound sea]\ncell1 = yard, gate\n[trigger hall]\noutcome1 = npc player move 1 1 1\n"
-             "[warbubble war]\ninclude_cell = street yard\nexclude_npc = all\n[waypoint r3]\nwaittrigger = hall\n"},
+             "[sound sea]\nactive = on\ncell1 = yard, gate\n[trigger hall]\noutcome1 = npc player move 1 1 1\n"
+             "[warbubble war]\nactive = on\ninclude_cell = street yard\nexclude_npc = all\n[waypoint r3]\nwaittrigger = hall\n"},
             {"places/a/rooms.level", "cell yard 0 0 0  10 10 5\nbottom stone\nwalls brick\n"
                                      "block low 1 6 0  3 7 1.1\nwalls wood\ntop wood\n"
                                      "block high 7 6 0  9 7 2\nwalls wood\ntop wood\n"
@@ -167,7 +167,7 @@ TEST_F(LevelCheckTest, SaysWhatMayNotBeMeant)
         {"pos = 7.4 5.2 0",        "pos = 8 5.2 0",              "who leans out needs the wall's end within 0.5 m"},
         {"minus = -60",            "minus = 60",                 "the range of this cover protects against nothing"},
         {"group = round\npos = 8", "group = ruond\npos = 8",     "nothing else names 'ruond'"},
-        {"waittrigger = hall",     "",                           "it is not enabled, and nothing names it"},
+        {"waittrigger = hall",     "",                           "without .enabled = on. it sleeps"},
         {"[FRAME 9]",              "[FARME 9]",                  "hello.ini, line 3: 'farme' is no moment"},
         {"health 100",             "healt 100",                  "c_watch.ini, line 2: nobody reads 'healt'"},
         {"health 100",             "health",                     "nobody reads 'health' without a value"},

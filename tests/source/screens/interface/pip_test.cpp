@@ -110,6 +110,11 @@ TEST_F(PipTest, LeavesTheViewOfACutSceneAlone)
     Run(0.3f);
     EXPECT_TRUE(FindWindow());
     EXPECT_EQ(view.GetRect().width, 1);
+    for (CAMERA* const cut : {gate, CAMERAS::GetPlayerCamera()}) {
+        view.SetCamera(cut);
+        Run(0.1f);
+    }
+    EXPECT_EQ(gate->GetViewport(), FindWindow()) << "it is seen in the window again";
     view.SetCamera(gate);  // another one begins
     Run(1.5f);
     EXPECT_FALSE(FindWindow());
