@@ -158,6 +158,10 @@ void createFurniture(const FURNITURE_LINES& from)
 void createPickup(const FURNITURE_LINES& from)
 {
     FURNITURE* const piece = createPiece(from, findRoom(from));
+    if (piece && piece->type == CELLENTITY_FURNITURE) {
+        DEBUG_printPlace();
+        DEBUG_printf("ENTITIES: '%s' is of a kind that nobody can take\n", from.name);
+    }
     if (!piece || piece->type != CELLENTITY_PICKUP)
         return;
     auto& pickup = static_cast<PICKUP&>(*piece);

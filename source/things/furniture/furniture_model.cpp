@@ -73,7 +73,8 @@ void loadFrames(FURNITURE_MODEL& base)
                                 name.c_str(), base.name);
         FURNITURE_MODEL* const frame = load(name.c_str(), base.definition);
         if (!frame)
-            return;
+            return DEBUG_printf("FURNITURE_MODEL > There is no model '%s', so '%s' keeps its look from damage %g on\n",
+                                name.c_str(), base.name, base.definition.frameDamage[base.frameCount]);
         frame->base = &base;
         base.frames[base.frameCount++] = frame;
     }
