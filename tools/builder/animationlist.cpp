@@ -67,8 +67,11 @@ private:
         values >> clip;
         std::getline(values, options);
         const NUMBERS its(numbers);
-        if (its.first != m_count || its.last < its.first)
-            return "the numbers follow each other without a gap, from 0 on.";
+        if (its.first != m_count || its.last < its.first) {
+            if (its.first > m_count)  // one line is missing, and not all that follow are wrong
+                m_count = its.last + 1;
+            return "the numbers follow each other without a gap, from 0 on: the program knows animations by them.";
+        }
         bool isFine = clip == "-" || Build(clip);
         for (; m_count <= its.last; ++m_count) {
             const std::string name = its.MakeLabel(label, m_count);
