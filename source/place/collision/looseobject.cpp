@@ -39,9 +39,9 @@ static CORE getCore(const CPrimitive& shape)
         const VEC3 end = {0, 0, capsule.length / 2};
         return {capsule.radius, 3, {{}, end, -end}};
     }
-    VEC3 corner = static_cast<const CBox&>(shape).halfExtents;
-    float& least = corner.x <= std::min(corner.y, corner.z) ? corner.x : corner.y <= corner.z ? corner.y : corner.z;
-    const float thickness = std::exchange(least, 0.0f);
+    const VEC3 half = static_cast<const CBox&>(shape).halfExtents;
+    const float thickness = std::min({half.x, half.y, half.z});
+    const VEC3 corner = half - VEC3{thickness, thickness, thickness};
     const VEC3 other = corner.x == 0 ? VEC3{0, corner.y, -corner.z} : VEC3{-corner.x, corner.y, corner.z};
     return {thickness, 5, {{}, corner, -corner, other, -other}};
 }
