@@ -152,10 +152,14 @@ bool checkNames(const fs::path& source, const std::vector<SCREEN_OBJECT>& object
         return true;
     bool isFine = true;
     std::istringstream names{std::string(layout->objects)};
-    for (std::string name; names >> name;)
-        if (std::ranges::none_of(objects,
-                                 [&](const auto& object) { return STRING_isSame(object.name.c_str(), name.c_str()); }))
+    for (std::string name; names >> name;) {
+        const auto count = std::ranges::count_if(
+            objects, [&](const auto& object) { return STRING_isSame(object.name.c_str(), name.c_str()); });
+        if (count == 0)
             isFine = BUILD_fail("%s: the program looks for an object '%s'.", source.c_str(), name.c_str());
+        if (count > 1)
+            isFine = BUILD_fail("%s: only the first '%s' does anything.", source.c_str(), name.c_str());
+    }
     return isFine;
 }
 
