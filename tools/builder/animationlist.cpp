@@ -38,9 +38,13 @@ public:
         m_list = "[animroot chars]\n";
         std::string keyword;
         std::istringstream values;
-        while (m_in.Next(keyword, values))
-            if (const char* fault = ReadLine(keyword, values))
+        while (m_in.Next(keyword, values)) {
+            const char* const fault = ReadLine(keyword, values);
+            if (fault)
                 m_in.Fail(fault);
+            if (fault && (keyword == "bones" || keyword == "clips"))
+                return false;  // or each animation would be wrong as well
+        }
         m_files.push_back({"anim_db.ini", m_list});
         return m_in.IsFine();
     }
