@@ -46,11 +46,11 @@ static CORE getCore(const CPrimitive& shape)
     return {thickness, 5, {{}, corner, -corner, other, -other}};
 }
 
-/// What flies or swings farther in a step than it is thick could pass a wall or the floor between two steps: it ends in
-/// front of it, and bounces in the next one.
+/// What flies or swings farther in a step than it is thick could pass a wall or the floor between two steps: it ends
+/// there, and bounces in the next one.
 void LOOSE_OBJECT::MoveBody(float seconds)
 {
-    constexpr float DEPTH = 0.5f;  // of its thickness: near enough to touch the wall
+    constexpr float DEPTH = 0.25f;  // of its thickness: it touches the wall, however it is turned
     const VEC3 position = body->position;
     const CMatrix33 rotation = body->rotation;
     body->Integrate(seconds);
@@ -65,10 +65,8 @@ void LOOSE_OBJECT::MoveBody(float seconds)
             continue;
         SEGMENTCOLLIDER cast;
         if (cast.CollideSegment({.start = start, .end = end, .cell = cell, .seenBy = SEEN_BY_ALL}) &&
-            dot(cast.hitNormal, end - start) < 0) {
-            const float way = dot(cast.hitPoint - end, cast.hitNormal) + DEPTH * core.thickness;
-            body->SetPosition(body->position + cast.hitNormal * way);
-        }
+            dot(cast.hitNormal, end - start) < 0)
+            body->SetPosition(body->position + cast.hitPoint - end - cast.hitNormal * (DEPTH * core.thickness));
     }
 }
 

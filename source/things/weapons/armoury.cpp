@@ -380,10 +380,10 @@ void Armoury::LevelOpen()
         const FURNITURE_MODEL* model = *spec->model ? FURNITURE_MODEL::FindOrLoad(spec->model) : nullptr;
         if (!model && *spec->model)
             DEBUG_printf(">> Armoury > Could not load weapon model %s \n", spec->model);
-        else if (model && model->definition.pickupType == PICKUP_NONE)
-            DEBUG_printf(">> Armoury > %s is no weapon in furniture.ini: nobody can take it up\n", spec->model);
         else if (model && spec->kind == WeaponSpec::Gun && VEC3_lengthSq(&model->firePoint) == 0)
             DEBUG_printf(">> Armoury > %s has no point ':fire', so its shots begin at its grip\n", spec->model);
+        if (model && model->definition.pickupType == PICKUP_NONE)
+            DEBUG_printf(">> Armoury > %s is no weapon in furniture.ini: nobody can take it up\n", spec->model);
     }
 }
 
