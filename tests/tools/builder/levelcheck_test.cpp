@@ -179,6 +179,7 @@ TEST_F(LevelCheckTest, SaysWhatMayNotBeMeant)
         {"group = round\npos = 8", "group = ruond\npos = 8",     "nothing else names 'ruond'"},
         {"waittrigger = hall",     "",                           "without .enabled = on. it sleeps"},
         {"[FRAME 9]",              "[FARME 9]",                  "hello.ini, line 3: 'farme' is no moment"},
+        {"PlayerResume",           "StopAllSounds",              "hello.ini, line 2: without PlayerResume he stands still"},
         {"health 100",             "healt 100",                  "c_watch.ini, line 2: nobody reads 'healt'"},
         {"health 100",             "health",                     "nobody reads 'health' without a value"},
         {"[pickup box]",           "[pickup the_masters_own_little_box]", "this one is 'the_masters_own_little_'"},
