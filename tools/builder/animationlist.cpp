@@ -38,9 +38,13 @@ public:
         m_list = "[animroot chars]\n";
         std::string keyword;
         std::istringstream values;
-        while (m_in.Next(keyword, values))
-            if (const char* fault = ReadLine(keyword, values))
+        while (m_in.Next(keyword, values)) {
+            const char* const fault = ReadLine(keyword, values);
+            if (fault)
                 m_in.Fail(fault);
+            if (fault && (keyword == "bones" || keyword == "clips"))
+                return false;  // or each animation would be wrong as well
+        }
         m_files.push_back({"anim_db.ini", m_list});
         return m_in.IsFine();
     }
@@ -67,8 +71,11 @@ private:
         values >> clip;
         std::getline(values, options);
         const NUMBERS its(numbers);
-        if (its.first != m_count || its.last < its.first)
-            return "the numbers follow each other without a gap, from 0 on.";
+        if (its.first != m_count || its.last < its.first) {
+            if (its.first > m_count)  // one line is missing, and not all that follow are wrong
+                m_count = its.last + 1;
+            return "the numbers follow each other without a gap, from 0 on: the program knows animations by them.";
+        }
         bool isFine = clip == "-" || Build(clip);
         for (; m_count <= its.last; ++m_count) {
             const std::string name = its.MakeLabel(label, m_count);

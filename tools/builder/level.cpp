@@ -11,6 +11,7 @@
 #include "tools/builder/cutscenecheck.h"
 #include "tools/builder/levelcheck.h"
 #include "tools/builder/mesh.h"
+#include "tools/builder/obstacles.h"
 #include "tools/builder/octree.h"
 #include "tools/builder/peoplecheck.h"
 #include "tools/builder/report.h"
@@ -202,36 +203,44 @@ bool buildCell(const std::filesystem::path& source, const LEVEL_LINES& level, co
     return true;
 }
 
-/// From below ground to the air above it.
-void liftOutOfGround(const SURFACE_TRIANGLE& ground, float aboveFloor, VEC3& place)
+void addGround(const MODEL_OBJECT& object, MODEL_BATCH& ground)
 {
-    const auto& [a, b, c] = ground.corners;
-    const VEC3 normal = cross(b - a, c - a);
-    const auto isLeftOf = [&](const VEC3& from, const VEC3& to) { return cross(to - from, place - from).z >= 0; };
-    if (normal.z > 0 && dot(normal, place - a) < 0 && isLeftOf(a, b) && isLeftOf(b, c) && isLeftOf(c, a))
-        place.z += aboveFloor - dot(normal, place - a) / normal.z;
+    for (const SURFACE_TRIANGLE& triangle : BUILD_findGround(object))
+        for (const VEC3& corner : triangle.corners) {
+            ground.indices.push_back(static_cast<uint32_t>(ground.vertices.size()));
+            ground.vertices.push_back({.position = corner});
+        }
 }
 
-/// What stands on a block or a hill is lit as the air above it, and not as the dark inside.
-void liftOutOfObject(const MODEL_OBJECT& object, std::vector<BUILD_LIGHT_PROBE>& probes)
+/// What stands on a hill or a block is lit as the air above it, and not as the dark inside.
+void liftOutOfObjects(const LEVEL_LINES& level, std::vector<BUILD_LIGHT_PROBE>& probes)
 {
     constexpr size_t CORNERS_OF_SIDES = 24;
-    constexpr float ABOVE_FLOOR = 1;
-    size_t corners = 0;
-    for (const MODEL_BATCH& batch : object.batches)
-        corners += batch.vertices.size();
-    if (corners == 0)
-        return;
-    const MODEL_BOX box = BUILD_getBox(object);
-    const bool isBlock = corners <= CORNERS_OF_SIDES;
-    const std::vector<SURFACE_TRIANGLE> ground = isBlock ? std::vector<SURFACE_TRIANGLE>() : BUILD_findGround(object);
-    for (BUILD_LIGHT_PROBE& probe : probes) {
-        if (!box.Contains(probe.place))
+    constexpr float ABOVE_FLOOR = 1, HIGHEST = 1000, SAME = 0.01f;
+    constexpr VEC3 UP = {0, 0, 1};
+    const std::vector<MODEL_OBJECT>& objects = level.scene.objects;
+    std::vector<MODEL_BOX> blocks;
+    MODEL_BATCH ground;
+    for (size_t i = 0; i < objects.size(); ++i) {
+        size_t corners = 0;
+        for (const MODEL_BATCH& batch : objects[i].batches)
+            corners += batch.vertices.size();
+        if (corners == 0 || std::ranges::count(level.cells, i, &LEVEL_CELL::firstObject))
             continue;
-        if (isBlock)
-            probe.place.z = box.maximum.z + ABOVE_FLOOR;
-        for (const SURFACE_TRIANGLE& triangle : ground)
-            liftOutOfGround(triangle, ABOVE_FLOOR, probe.place);
+        if (corners <= CORNERS_OF_SIDES)
+            blocks.push_back(BUILD_getBox(objects[i]));
+        else
+            addGround(objects[i], ground);
+    }
+    const BUILD_OBSTACLES all(objects), hills({{.batches = {ground}}});
+    for (BUILD_LIGHT_PROBE& probe : probes) {
+        // Hills first: a room may reach deeper than they do, and blocks stand in them.
+        for (float depth; (depth = hills.Look({probe.place, UP}, HIGHEST)) < HIGHEST &&
+                          all.IsFree({probe.place, UP}, depth - SAME);)
+            probe.place.z += depth + ABOVE_FLOOR;
+        for (const MODEL_BOX& block : blocks)
+            if (block.Contains(probe.place))
+                probe.place.z = block.maximum.z + ABOVE_FLOOR;
     }
 }
 
@@ -302,9 +311,7 @@ bool BUILD_level(const std::filesystem::path& source, std::vector<BUILD_FILE>& f
     BUILD_closeRooms(level);
     // Light passes the doors, so it is that of all rooms together.
     std::vector<BUILD_LIGHT_PROBE> probes = BUILD_makeProbes(level);
-    for (size_t i = 0; i < objects.size(); ++i)
-        if (!std::ranges::count(level.cells, i, &LEVEL_CELL::firstObject))
-            liftOutOfObject(objects[i], probes);
+    liftOutOfObjects(level, probes);
     if (!BUILD_light(objects, level.scene.lights, probes))
         return false;
     for (size_t i = 0; i < level.cells.size(); ++i) {

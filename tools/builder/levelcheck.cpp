@@ -154,9 +154,22 @@ void adviseOnGroups(const LEVEL_TEXTS& texts, const std::set<std::string>& words
         for (const auto& [kind, key] : {std::pair{"waypoint", "group"}, {"navnode", "set"}, {"npc", "group"}})
             if (const BUILD_TEXT_LINE* line = section.Find(key); section.Is(kind) && line)
                 points[line->Get(1)].push_back(line);
+    for (const BUILD_SECTION& section : texts.entities)
+        if (section.Is("waypoint") && !section.Find("group") && !words.contains(section.GetName()))
+            BUILD_advise("%s: it belongs to no group, and nothing names it.", section.head.place.c_str());
     for (const auto& [name, lines] : points)
         if (lines.size() == 1 && !words.contains(name))
             BUILD_advise("%s: nothing else names '%s'.", lines[0]->place.c_str(), name.c_str());
+}
+
+/// The program finds only one of them.
+void adviseOnTwins(const LEVEL_TEXTS::TEXT& text)
+{
+    std::set<std::vector<std::string>> heads;
+    for (const BUILD_SECTION& section : text)
+        if (!heads.insert(section.head.words).second)
+            BUILD_advise("%s: another [%s %s] stands above.", section.head.place.c_str(), section.head.words[0].c_str(),
+                         section.GetName().c_str());
 }
 
 /// They wait for a script that wakes them.
@@ -184,6 +197,13 @@ void adviseOnAwake(const LEVEL_TEXTS::TEXT& entities)
 
 void adviseOnHeads(const LEVEL_TEXTS& texts, const BUILD_NAMES& names)
 {
+    std::set<std::string> speakers;
+    for (const BUILD_SECTION& section : texts.entities)
+        speakers.insert(section.Get("speech"));
+    for (const BUILD_SECTION& section : texts.speech)
+        for (const BUILD_TEXT_LINE& line : section.lines)
+            if (speakers.insert(line.words[0]).second)  // once
+                BUILD_advise("%s: nobody's speech is '%s'.", line.place.c_str(), line.words[0].c_str());
     for (const BUILD_SECTION& section : texts.objectives)
         if (!section.Is("objective"))
             BUILD_advise("%s: nobody reads [%s].", section.head.place.c_str(), section.head.words[0].c_str());
@@ -208,6 +228,8 @@ bool BUILD_checkLevel(const LEVEL_LINES& rooms, const LEVEL_TEXTS& texts, const 
     adviseOnGroups(texts, words);
     adviseOnSleepers(texts, words);
     adviseOnHeads(texts, names);
+    for (const LEVEL_TEXTS::TEXT* text : {&texts.entities, &texts.timers, &texts.objectives})
+        adviseOnTwins(*text);
     adviseOnAwake(texts.entities);
     isFine &= checkModels(rooms, names);
     return checkThings(rooms, texts) && isFine;

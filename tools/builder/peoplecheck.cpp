@@ -49,11 +49,12 @@ private:
     void Advise(const BUILD_TEXT_LINE& line, const std::string& doubt);
     bool IsNamed(std::string_view kinds, const std::string& word) const;
     void CheckState(const BUILD_TEXT_LINE& line, size_t word);
+    bool GetsState(const BUILD_SECTION& person) const;
     void CheckPerson(const BUILD_SECTION& person);
     void ReadLogic(const BUILD_TEXT_LINE& file);
     void CheckSenses(const BUILD_SECTION& init);
     void ReadRow(const std::string& state, const BUILD_TEXT_LINE& row);
-    void CheckFloor(const BUILD_SECTION& section);
+    void CheckFloor(const BUILD_SECTION& section, float above = 0.5f);
     void FindLockedDoors(const std::vector<LEVEL_DOOR>& doors);
     bool CheckWay(const BUILD_TEXT_LINE& line, const std::string& goal, const VEC3& from, const VEC3& to, float radius);
     void CheckRoute(const std::string& route);
@@ -124,6 +125,7 @@ void PEOPLE_CHECK::ReadLogic(const BUILD_TEXT_LINE& line)
     if (file.empty())
         return Say(line, "there is no file '" + name + "'" +
                              (folder ? "" : "; those below data/ai have names that begin with c, d or m"));
+    std::set<std::pair<std::string, std::string>> rows;
     for (const BUILD_SECTION& section : BUILD_readSections(file)) {
         const std::string state = section.head.words[0];
         if (state == "init")
@@ -132,8 +134,11 @@ void PEOPLE_CHECK::ReadLogic(const BUILD_TEXT_LINE& line)
             continue;
         if (std::ranges::find(AI_STATE_NAMES, state, &AI_STATE_WORDS::name) == std::end(AI_STATE_NAMES))
             Say(section.head, "there is no state '" + state + "'");
-        for (const BUILD_TEXT_LINE& row : section.lines)
+        for (const BUILD_TEXT_LINE& row : section.lines) {
             ReadRow(state, row);
+            if (!rows.insert({state, row.Get(1)}).second)
+                Advise(row, "a line above says what he does then");
+        }
     }
 }
 
@@ -163,6 +168,19 @@ void PEOPLE_CHECK::ReadRow(const std::string& state, const BUILD_TEXT_LINE& row)
         Say(row, "a person's files have more than 100 such lines together");
 }
 
+/// From a script.
+bool PEOPLE_CHECK::GetsState(const BUILD_SECTION& person) const
+{
+    const std::vector<std::string> alone = {"npc", person.GetName(), "state"};
+    const std::vector<std::string> together = {"npcgroup", person.Get("group"), "state"};
+    for (const auto& [name, text] : m_texts.files)
+        for (const BUILD_SECTION& section : text)
+            for (const BUILD_TEXT_LINE& line : section.lines)
+                if (!std::ranges::search(line.words, alone).empty() || !std::ranges::search(line.words, together).empty())
+                    return true;
+    return false;
+}
+
 void PEOPLE_CHECK::CheckPerson(const BUILD_SECTION& person)
 {
     m_rows.clear();
@@ -174,20 +192,26 @@ void PEOPLE_CHECK::CheckPerson(const BUILD_SECTION& person)
     if (person.Get("model").empty())
         Say(person.head, "he has no model");
     const std::string state = person.Get("state");
+    if (state.empty() && person.Find("logic") && !GetsState(person))
+        Advise(person.head, "without a state to begin with his logic has no effect");
+    std::set<std::string> keys;
+    for (const BUILD_TEXT_LINE& line : person.lines)
+        if (!keys.insert(line.words[0]).second)
+            Advise(line, "'" + line.words[0] + "' stands here twice");
     const bool sits = state == "state_driver" || state == "state_passenger" || state == "state_attach";
     if (!sits && !person.IsOn("floater") && !person.IsOn("stand_on_furn") && !person.IsOn("cannot_fall"))
-        CheckFloor(person);
+        CheckFloor(person, 1.8f);
     else if (!m_rooms.IsInside(person.GetPoint("pos")))
         Advise(person.head, "he is outside all rooms");
 }
 
 // ---- Ground ---------------------------------------------------------------------------------------------------------
 
-void PEOPLE_CHECK::CheckFloor(const BUILD_SECTION& section)
+void PEOPLE_CHECK::CheckFloor(const BUILD_SECTION& section, float above)
 {
-    constexpr float ABOVE = 0.5f, NEAR = 0.1f;
+    constexpr float NEAR = 0.1f;
     const VEC3 place = section.GetPoint("pos");
-    if (std::abs(m_obstacles.Look({place - DOWN * ABOVE, DOWN}, 100) - ABOVE) > NEAR)
+    if (std::abs(m_obstacles.Look({place - DOWN * above, DOWN}, 100) - above) > NEAR)
         Advise(section.head, "it does not stand on a floor");
 }
 
@@ -247,6 +271,8 @@ void PEOPLE_CHECK::CheckRoute(const std::string& route)
     };
     for (int i = 0; i + !isLooped < count; ++i) {
         const BUILD_SECTION& next = *stops[(i + 1) % count];
+        if (i + 1 < count && next.GetNumber("order") == stops[i]->GetNumber("order"))
+            Advise(next.head, "its order is that of '" + stops[i]->GetName() + "'");
         VEC3 from = place(i);
         bool isFree = true;
         for (int step = 1; step <= STEPS && isFree; ++step) {
@@ -291,14 +317,20 @@ void PEOPLE_CHECK::CheckCover(const BUILD_SECTION& node)
         Advise(node.head, "who kneels behind a wall needs one of 0.9 to 1.4 m");
     if (isHigh && top < 1.85f)
         Advise(node.head, "who stands behind a wall needs one of 1.9 m");
-    const auto isBlocked = [&](const char* side, float sign) {
-        if (isOver || !(node.IsOn(std::string("cover_kneel_") + side) || node.IsOn(std::string("cover_stand_") + side)))
-            return false;
-        const VEC3 out = VEC3{-ahead.y, ahead.x, 0} * sign * (node.GetNumber("cover_width") / 2 + LEAN);
-        return m_obstacles.Look({place + out - DOWN * (isLow ? 0.8f : 1.4f), ahead}, REACH) < distance + BEHIND;
+    const auto isBehindWall = [&](float toTheLeft) {
+        const VEC3 hand = place + VEC3{-ahead.y, ahead.x, 0} * toTheLeft - DOWN * (isHigh && !isLow ? 1.4f : 0.8f);
+        return m_obstacles.Look({hand, ahead}, REACH) < distance + BEHIND;
     };
-    if (isBlocked("left", 1) || isBlocked("right", -1))
+    const auto leansTo = [&](const char* side) {
+        return !isOver && (node.IsOn(std::string("cover_kneel_") + side) || node.IsOn(std::string("cover_stand_") + side));
+    };
+    const float end = node.GetNumber("cover_width") / 2;
+    if (!isBehindWall(end) || !isBehindWall(-end))
+        Advise(node.head, "the wall before this cover is not as wide as cover_width says");
+    else if ((leansTo("left") && isBehindWall(end + LEAN)) || (leansTo("right") && isBehindWall(-end - LEAN)))
         Advise(node.head, "who leans out needs the wall's end within 0.5 m");
+    if (node.Get("set").empty())
+        Advise(node.head, "this cover belongs to no set: nobody finds it");
     const float range = node.GetNumber("cover_range_plus") - node.GetNumber("cover_range_minus");
     if (range <= 0 || range >= 360)
         Advise(node.head, "the range of this cover protects against nothing");
@@ -315,14 +347,17 @@ bool PEOPLE_CHECK::Check()
         if (!section.Is("navnode"))
             continue;
         CheckFloor(section);
-        bool isCover = false;
+        bool isCover = false, isMeant = false;
         for (const BUILD_TEXT_LINE& line : section.lines) {
             if (line.words[0].starts_with("link"))
                 CheckLink(section, line);
-            isCover |= line.words[0].starts_with("cover_") && line.Get(1) == "on";
+            isMeant |= line.words[0].starts_with("cover_");
+            isCover |= line.words[0].starts_with("cover_") && section.IsOn(line.words[0]);
         }
         if (isCover)
             CheckCover(section);
+        else if (isMeant)
+            Advise(section.head, "this is no cover: it does not say how one fires from it, such as 'cover_over = on'");
     }
     // Cameras and cars have routes, too: these need no floor.
     for (const BUILD_SECTION& section : m_texts.entities)

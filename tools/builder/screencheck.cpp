@@ -112,6 +112,19 @@ bool checkPlace(const SCREEN_OBJECT& object)
            BUILD_fail("%s: '%s' lies outside of the 640 x 480.", object.place.c_str(), object.name.c_str());
 }
 
+/// A key that comes late is reached at once.
+bool checkTimes(const SCREEN_OBJECT& object)
+{
+    float last = object.GetNumber("fade");
+    for (const SCREEN_KEYS& key : object.track) {
+        const float time = std::strtof(key.at("framenum").c_str(), nullptr);
+        if (time < last)
+            return BUILD_fail("%s: [key %.0f] stands behind a later one.", object.place.c_str(), time);
+        last = time;
+    }
+    return true;
+}
+
 bool doOverlap(const SCREEN_OBJECT& a, const SCREEN_OBJECT& b, const char* place, const char* size)
 {
     return a.GetNumber(place) < b.GetNumber(place) + b.GetNumber(size) &&
@@ -139,10 +152,14 @@ bool checkNames(const fs::path& source, const std::vector<SCREEN_OBJECT>& object
         return true;
     bool isFine = true;
     std::istringstream names{std::string(layout->objects)};
-    for (std::string name; names >> name;)
-        if (std::ranges::none_of(objects,
-                                 [&](const auto& object) { return STRING_isSame(object.name.c_str(), name.c_str()); }))
+    for (std::string name; names >> name;) {
+        const auto count = std::ranges::count_if(
+            objects, [&](const auto& object) { return STRING_isSame(object.name.c_str(), name.c_str()); });
+        if (count == 0)
             isFine = BUILD_fail("%s: the program looks for an object '%s'.", source.c_str(), name.c_str());
+        if (count > 1)
+            isFine = BUILD_fail("%s: only the first '%s' does anything.", source.c_str(), name.c_str());
+    }
     return isFine;
 }
 
@@ -154,6 +171,7 @@ bool BUILD_checkScreen(const fs::path& source, const std::vector<SCREEN_OBJECT>&
     SURROUNDINGS& around = getSurroundings(source);
     bool isFine = checkNames(source, objects) & checkRows(objects);
     for (const SCREEN_OBJECT& object : objects)
-        isFine = checkFile(folder, object) && checkText(around, folder, object) && checkPlace(object) && isFine;
+        isFine = checkFile(folder, object) && checkText(around, folder, object) && checkPlace(object) &&
+                 checkTimes(object) && isFine;
     return isFine;
 }

@@ -114,7 +114,8 @@ const char* TEXTS_READER::ReadLine(std::string line)
     return nullptr;
 }
 
-bool readFile(const std::filesystem::path& source, TEXTS_READER& reader)
+/// Many read the same file: only who makes something of it says what is wrong.
+bool readFile(const std::filesystem::path& source, TEXTS_READER& reader, bool tells)
 {
     std::string content;
     if (!BUILD_readSource(source, content))
@@ -123,17 +124,18 @@ bool readFile(const std::filesystem::path& source, TEXTS_READER& reader)
     std::string line;
     for (int number = 1; std::getline(lines, line); ++number) {
         if (const char* fault = reader.ReadLine(line))
-            return BUILD_fail("%s, line %d: %s.", source.c_str(), number, fault);
+            return tells && BUILD_fail("%s, line %d: %s.", source.c_str(), number, fault);
     }
     return true;
 }
 
 /// All of a language: its own texts, and English ones in place of others.
-bool readLanguage(const std::filesystem::path& source, std::vector<SECTION>& sections)
+bool readLanguage(const std::filesystem::path& source, std::vector<SECTION>& sections, bool tells)
 {
     const std::filesystem::path english = source.parent_path() / "english.texts";
     TEXTS_READER own, fallback;
-    if (!readFile(source, own) || (source != english && std::filesystem::exists(english) && !readFile(english, fallback)))
+    const bool isComplete = source == english || !std::filesystem::exists(english) || readFile(english, fallback, false);
+    if (!readFile(source, own, tells) || !isComplete)
         return false;
     sections = own.GetSections();
     for (const SECTION& section : fallback.GetSections()) {
@@ -152,7 +154,7 @@ bool readLanguage(const std::filesystem::path& source, std::vector<SECTION>& sec
 bool BUILD_readTexts(const std::filesystem::path& source, BUILD_LANGUAGE& language)
 {
     std::vector<SECTION> sections;
-    if (!readLanguage(source, sections))
+    if (!readLanguage(source, sections, false))
         return false;
     for (const SECTION& section : sections)
         for (const TEXT& text : section.texts)
@@ -163,7 +165,7 @@ bool BUILD_readTexts(const std::filesystem::path& source, BUILD_LANGUAGE& langua
 bool BUILD_texts(const std::filesystem::path& source, std::vector<BUILD_FILE>& databases)
 {
     std::vector<SECTION> sections;
-    if (!readLanguage(source, sections))
+    if (!readLanguage(source, sections, true))
         return false;
     for (const SECTION& section : sections)
         databases.push_back({section.name + "_" + source.stem().string() + ".tdb", makeDatabase(section.texts)});

@@ -3,6 +3,7 @@
 void ENTITY_readName(void* field, INIFILE_LINE_DATA* line)
 {
     *static_cast<HASHNAME*>(field) = HASHNAME(line->GetArg(0));
+    line->ReportBeyond(1);
 }
 
 bool ENTITY_NAMES::Add(const INIFILE_LINE_DATA& line)

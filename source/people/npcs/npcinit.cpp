@@ -21,6 +21,7 @@ void readName(void* field, INIFILE_LINE_DATA* line)
 {
     const char* const name = line->GetArg(0);
     *static_cast<HASHNAME*>(field) = name ? HASHNAME(name) : HASHNAME();
+    line->ReportBeyond(1);
 }
 
 /// "none": his hand is empty.
@@ -35,6 +36,7 @@ void readAffiliation(void* field, INIFILE_LINE_DATA* line)
     const char* const word = line->GetArg(0);
     if (word && !STRING_isSame(word, "-1"))
         *static_cast<int32_t*>(field) = AI::ReadAffiliation(*line);
+    line->ReportBeyond(1);
 }
 
 /// COUNT [grenade | molotov | pipebomb]
@@ -43,6 +45,7 @@ void readGrenades(void* record, INIFILE_LINE_DATA* line)
     auto& npc = *static_cast<NPC_INIT_RECORD*>(record);
     npc.grenades = line->HasValues(1) ? line->GetInt(0) : 0;
     npc.grenadeKind = THROWNWEAPONS_findKind(line->GetArg(1));
+    line->ReportBeyond(2);
 }
 
 void readClip(void* field, INIFILE_LINE_DATA* line)
@@ -50,6 +53,7 @@ void readClip(void* field, INIFILE_LINE_DATA* line)
     const int32_t clip = *static_cast<int32_t*>(field) = ANIM_DB_findIndex(line->GetArg(0));
     if (clip < 0)
         line->Report("there is no such clip");
+    line->ReportBeyond(1);
 }
 
 /// STATE [words]

@@ -39,18 +39,18 @@ static CORE getCore(const CPrimitive& shape)
         const VEC3 end = {0, 0, capsule.length / 2};
         return {capsule.radius, 3, {{}, end, -end}};
     }
-    VEC3 corner = static_cast<const CBox&>(shape).halfExtents;
-    float& least = corner.x <= std::min(corner.y, corner.z) ? corner.x : corner.y <= corner.z ? corner.y : corner.z;
-    const float thickness = std::exchange(least, 0.0f);
+    const VEC3 half = static_cast<const CBox&>(shape).halfExtents;
+    const float thickness = std::min({half.x, half.y, half.z});
+    const VEC3 corner = half - VEC3{thickness, thickness, thickness};
     const VEC3 other = corner.x == 0 ? VEC3{0, corner.y, -corner.z} : VEC3{-corner.x, corner.y, corner.z};
     return {thickness, 5, {{}, corner, -corner, other, -other}};
 }
 
-/// What flies or swings farther in a step than it is thick could pass a wall or the floor between two steps: it ends in
-/// front of it, and bounces in the next one.
+/// What flies or swings farther in a step than it is thick could pass a wall or the floor between two steps: it ends
+/// there, and bounces in the next one.
 void LOOSE_OBJECT::MoveBody(float seconds)
 {
-    constexpr float DEPTH = 0.5f;  // of its thickness: near enough to touch the wall
+    constexpr float DEPTH = 0.25f;  // of its thickness: it touches the wall, however it is turned
     const VEC3 position = body->position;
     const CMatrix33 rotation = body->rotation;
     body->Integrate(seconds);
@@ -65,10 +65,8 @@ void LOOSE_OBJECT::MoveBody(float seconds)
             continue;
         SEGMENTCOLLIDER cast;
         if (cast.CollideSegment({.start = start, .end = end, .cell = cell, .seenBy = SEEN_BY_ALL}) &&
-            dot(cast.hitNormal, end - start) < 0) {
-            const float way = dot(cast.hitPoint - end, cast.hitNormal) + DEPTH * core.thickness;
-            body->SetPosition(body->position + cast.hitNormal * way);
-        }
+            dot(cast.hitNormal, end - start) < 0)
+            body->SetPosition(body->position + cast.hitPoint - end - cast.hitNormal * (DEPTH * core.thickness));
     }
 }
 

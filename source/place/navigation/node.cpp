@@ -43,6 +43,7 @@ void readLink(void* field, INIFILE_LINE_DATA* line)
     auto& node = *static_cast<NAVNODE_LINES*>(field);
     if (node.linkCount < NAVNODE_LINES::LINKS)
         node.links[node.linkCount++] = {HASHNAME(line->GetArg(0)), line->GetPlace().line};
+    line->ReportBeyond(1);
 }
 
 }  // namespace

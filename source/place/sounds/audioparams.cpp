@@ -2,6 +2,7 @@
 #include <cstring>
 
 #include "base/debug/debug.h"
+#include "base/debug/reading.h"
 #include "base/strings/strings.h"
 #include "sounds/gameaudio.h"
 #include "world/entity.h"
@@ -38,6 +39,7 @@ bool AUDIO_PARAMS::SetFromString(const char* text)
     char bankName[128];
     const char* colons = std::strstr(text, "::");
     if (!colons || colons - text >= static_cast<ptrdiff_t>(sizeof bankName)) {
+        DEBUG_printPlace();
         DEBUG_printf("AUDIO_PARAMS::SetFromString: A sound is written BANK::SOUND, not '%s'\n", text);
         *this = {};
         return false;

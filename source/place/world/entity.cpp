@@ -151,8 +151,13 @@ static CELL* findExit(const PORTAL& portal, const VEC3& position)
 
 void CELLENTITY::UpdateCell(const VEC3& position)
 {
-    if (portal ? portal->box.Contains(position) : !cell)
+    if (portal ? portal->box.Contains(position) : !cell) {
+        // Whoever is at a shut door is seen from one side.
+        CELL* const other = portal && cell && !portal->IsPassable() ? portal->GetOther(cell) : nullptr;
+        if (other && other->ContainsPoint(position) && !cell->ContainsPoint(position))
+            MoveToCell(*other);
         return;
+    }
     if (!portal) {
         portal = cell->FindPortalContaining(position);
         if (portal || cell->ContainsPoint(position))
@@ -161,11 +166,15 @@ void CELLENTITY::UpdateCell(const VEC3& position)
     CELL* const next = portal ? findExit(*portal, position) : cell->FindNeighbourContaining(position);
     if (!next)
         return;
-    if (next != cell) {
-        SetVisible(next->flags & CELL_DRAWN);
-        SetCell(next);
-    }
+    if (next != cell)
+        MoveToCell(*next);
     portal = nullptr;
+}
+
+void CELLENTITY::MoveToCell(CELL& next)
+{
+    SetVisible(next.flags & CELL_DRAWN);
+    SetCell(&next);
 }
 
 void CELLENTITY::SetCell(CELL* itsCell)

@@ -169,6 +169,9 @@ public:
     CELLENTITY_TYPE type = CELLENTITY_OTHER;
     int32_t secondType = 0;  ///< Of pickups: their kind.
     uint32_t collisionTypeMask = ~0u;  ///< Bit t: it collides with entities of type t.
+
+private:
+    void MoveToCell(CELL& next);
 };
 
 /// Holds a pool of records of one size.

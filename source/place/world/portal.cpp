@@ -252,6 +252,16 @@ void PORTAL::Update(float seconds, int32_t stamp)
     UpdateDoorVisibility();
 }
 
+void PORTAL::SortContents()
+{
+    for (const CELL* side : cells)
+        for (ENTITY* entity = side ? side->contents.GetFirstBody() : nullptr; entity;) {
+            auto* const body = static_cast<CELLENTITY*>(std::exchange(entity, entity->GetNextBody()));
+            if (const VEC3 place = body->GetPosition(); body->portal == this && box.Contains(place))
+                body->UpdateCell(place);
+        }
+}
+
 void PORTAL::UpdateDoorVisibility()
 {
     const auto isDrawn = [](const CELL* cell) { return cell && cell->flags & CELL_DRAWN; };

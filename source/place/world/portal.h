@@ -60,6 +60,7 @@ public:
     void SetOpenEffect(const char* bank, const char* sound);
     void Update(float seconds, int32_t stamp);
     void UpdateDoorVisibility();
+    void SortContents();  ///< Once it is shut: what sleeps before the door, and what behind it.
     VEC3 GetNormalFrom(const CELL* cell) const;
     void IniLine(INIFILE_LINE_DATA* line);  ///< Of its section in the level's ini file.
     std::string GetSettings() const;  ///< What differs from the defaults, as lines for the level's ini file.

@@ -61,6 +61,7 @@ void readAnimations(void* field, INIFILE_LINE_DATA* line)
         if (slot[i] == 0)
             line->Report("there is no such animation");
     }
+    line->ReportBeyond(WAYPOINT_LINES::SLOT_ANIMS);
 }
 
 /// Beside WAYPOINT_LINES::KEYS, whose module knows no animations.

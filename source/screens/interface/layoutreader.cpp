@@ -276,7 +276,7 @@ void UI_LAYFILE_READER::Add()
 {
     m_last = nullptr;
     if (m_layout.m_count == UI_LAYFILE::MAX_OBJECTS) {
-        DEBUG_printf("[UI] Too may objects in LAY file\n");
+        DEBUG_printf("%s (%d): [UI] Too may objects in LAY file\n", m_place.file, m_place.line);
         return;
     }
     m_layout.m_objects[m_layout.m_count++] = std::make_unique<OBJECT>(m_layout, m_description);

@@ -215,6 +215,8 @@ void UI::GotoScreenByName(HASHNAME layoutName)
 
 void UI::PushScreen(UI_SCREEN_INDEX screen)
 {
+    if (!FindLayfile(UI_LAYOUT_KINDS[screen].layout))
+        DEBUG_printf("UI: No layout is called '%s'\n", UI_LAYOUT_KINDS[screen].file);
     PushScreenByName(UI_LAYOUT_KINDS[screen].layout);
 }
 

@@ -202,6 +202,8 @@ OBJECTIVE_CONDITION readCondition(const INIFILE_LINE_DATA& line, const char* wor
         return {.isMet = isNever};
     }
     std::string number = word + std::min(std::strlen(word), std::strlen(kind->word));
+    if (std::string_view(kind->word).ends_with('_') && !(number[0] >= '0' && number[0] <= '9'))
+        line.Log("no number stands behind %s, which counts as 0", kind->word);
     if (kind->isMet == areSomeDead)
         number = number.substr(0, 1);  // nine at most: "kills_12" has always meant one
     return {.isMet = kind->isMet, .name = name, .value = static_cast<float>(INIFILE_readNumber(number.c_str()))};

@@ -213,10 +213,12 @@ public:
     void Apply(NPC& npc) override
     {
         AI_STATE_PATROL* const patrol = npc.brain.GetPatrol();
-        if (patrol && m_index >= 0)
+        if (!patrol)
+            Report("he is on no round");
+        else if (m_index >= 0)
             patrol->WarpToWaypoint(m_index);
-        else if (patrol && Expect(WAYPOINT::Find(m_waypoint), "waypoint"))
-            patrol->WarpToWaypointNamed(m_waypoint);
+        else if (!patrol->WarpToWaypointNamed(m_waypoint))
+            ReportMissing("waypoint on his round");
     }
 
 private:

@@ -3,7 +3,7 @@
 ///     [warbubble shelling]              ; in entities.ini
 ///     pos            = 0, 15, 1
 ///     include_cell   = yard, quay       ; beside its own one
-///     effect1        = 6, effects/blast.pea, blast, 3, GLOBAL_EFFECTS, BANG     ; radius, effect, copies, sound
+///     effect1        = 6, effects/blast.pea, blast, 3, GLOBAL_EFFECTS, BLAST     ; radius, effect, copies, sound
 ///     fixed_interval = 2                ; seconds between explosions,
 ///     rand_interval  = 3                ; and up to so many more
 ///     exclude_radius = 4                ; so far from the player, and from those who are named:

@@ -108,6 +108,7 @@ void FURNITURE::UpdateDoor(float seconds)
         portalFlags &= ~PORTAL_OPEN;
     else
         return;
+    door.portal->SortContents();
     door.state = FURNITURE_DOOR::IDLE;
     door.secondsOpen = 0;
     door.speed = 1;

@@ -195,6 +195,10 @@ bool ANIM_FURN::Check()
                 DEBUG_printf("[ANIM_FURN] '%s' has no bone %d\n", name.c_str(), bone.number);
             return !exists;
         });
+        for (const TRIGGER& trigger : triggers)
+            if (trigger.frame > animation->GetLength())
+                DEBUG_printf("[ANIM_FURN] '%s' ends before frame %g, whose commands never run\n", name.c_str(),
+                             trigger.frame);
     }
     isChecked = true;
     return skeleton;

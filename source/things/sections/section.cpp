@@ -141,6 +141,9 @@ void CELL_SECTION::ResolveCells()
     };
     for (CELL_SECTION& section : s_sections->list) {
         find(section.m_mainCell, section.m_mainPlace);
+        if (section.m_isCheckpoint && section.m_mainCell.empty())
+            DEBUG_printf("%s: section %d has no line 'cell', so who comes back there stands at 0 0 0\n",
+                         s_sections->file.path, section.m_number);
         for (LOAD& load : section.m_loads)
             load.cell = find(load.name, load.place);
     }

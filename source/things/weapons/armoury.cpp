@@ -4,6 +4,7 @@
 #include <cstddef>
 #include <cstring>
 #include <memory>
+#include <set>
 #include <vector>
 
 #include "base/debug/debug.h"
@@ -191,6 +192,7 @@ public:
     void BeginPreload() { m_keys = PRELOAD_KEYS; }
 
 private:
+    std::set<std::pair<const SECTION*, uint32_t>> m_names;
     WeaponSpec* m_weapon = nullptr;  ///< Who takes the section's lines, or else
     void* m_record = nullptr;        ///< this one, by these keys.
     const INIFILE_KEYWORD* m_keys = nullptr;
@@ -217,8 +219,13 @@ void ARMOURY_READER::OnSection(INIFILE_LINE_DATA* line)
         return line->Report("there is no such section: its lines count for the one before");
     m_weapon = nullptr;
     m_keys = nullptr;
-    if (STRING_isSame(section->word, "preload") || line->HasValues(1))
-        section->begin(*this, line->GetArg(0));
+    if (STRING_isSame(section->word, "preload"))
+        return section->begin(*this, nullptr);
+    if (!line->HasValues(1))
+        return;
+    if (!m_names.insert({section, HASHNAME(line->GetArg(0))}).second)
+        line->Report("another one of that name stands above, and counts");
+    section->begin(*this, line->GetArg(0));
 }
 
 // ---- The log --------------------------------------------------------------------------------------------------------
@@ -277,6 +284,12 @@ void Armoury::Open(const char* fileName)
     INIFILE(fileName).Process(reader);
     for (const auto& spec : s_armoury->specs)
         spec->Check();
+    for (const auto& projectile : s_armoury->projectiles)
+        if (projectile->damage <= 0)
+            DEBUG_printf("ARMOURY:WARNING: Projectile '%s' needs a damage above 0: it does no harm\n", projectile->name);
+    for (const auto& box : s_armoury->ammoBoxes)
+        if (!FindWeaponSpec(box->weapon))
+            DEBUG_printf("ARMOURY:WARNING: AmmoBox '%s' is for no weapon: nobody can take it\n", box->name);
     GAMECONSOLE_addCommand("Armoury", [](INIFILE_LINE_DATA*) {});
 }
 
@@ -369,6 +382,8 @@ void Armoury::LevelOpen()
             DEBUG_printf(">> Armoury > Could not load weapon model %s \n", spec->model);
         else if (model && spec->kind == WeaponSpec::Gun && VEC3_lengthSq(&model->firePoint) == 0)
             DEBUG_printf(">> Armoury > %s has no point ':fire', so its shots begin at its grip\n", spec->model);
+        if (model && model->definition.pickupType == PICKUP_NONE)
+            DEBUG_printf(">> Armoury > %s is no weapon in furniture.ini: nobody can take it up\n", spec->model);
     }
 }
 

@@ -324,6 +324,8 @@ void GunSpec::Check()
         DEBUG_printf("ARMOURY:WARNING: Gun '%s' has no EffectiveRange: its bullets end at the muzzle\n", name);
     if (clipCapacity <= 0)
         DEBUG_printf("ARMOURY:WARNING: Gun '%s' needs a ClipCapacity above 0: it never fires\n", name);
+    if (maxClips <= 0)
+        DEBUG_printf("ARMOURY:WARNING: Gun '%s' needs a MaxNumOfClips above 0: nobody can load it again\n", name);
     if (!projectile)
         DEBUG_printf("ARMOURY:WARNING: Gun '%s' has no ProjectileType that stands before it: it does no harm\n", name);
 }
@@ -373,7 +375,16 @@ const INIFILE_KEYWORD* MissileSpec::GetKeys() const
 }
 
 /// Without a model it goes off where furniture has burst.
-void MissileSpec::Check() {}
+void MissileSpec::Check()
+{
+    const bool isThrown = type == MISSILE_GRENADE || type == MISSILE_MOLOTOV || type == MISSILE_PIPEBOMB;
+    if (isThrown && triggerTimer <= 0)
+        DEBUG_printf("ARMOURY:WARNING: '%s' needs a trigger_timer above 0: it goes off beside the hand\n", name);
+    if (type != MISSILE_THROWABLE && effectiveRadius <= 0)
+        DEBUG_printf("ARMOURY:WARNING: '%s' needs an effective_radius above 0: it does no harm\n", name);
+    if (type != MISSILE_THROWABLE && !solid.isGiven)
+        DEBUG_printf("ARMOURY:WARNING: '%s' has no effect_solid: nobody sees or hears it go off\n", name);
+}
 
 void MissileSpec::Dump() const
 {

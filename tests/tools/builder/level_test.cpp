@@ -175,4 +175,21 @@ TEST_F(LevelWriterTest, LeavesThatSlideHangWhereTheyGo)
     }
 }
 
+TEST_F(LevelWriterTest, LightsWhoStandsOnAHillAboveTheBottomOfItsRoom)
+{
+    std::string hill = "v 0 0 5\nv 0 4 5\n";
+    for (int i = 1; i <= 8; ++i)
+        hill += "v " + std::to_string(i * 0.5f) + " 0 5\nv " + std::to_string(i * 0.5f) + " 4 6\nf -4 -2 -1 -3\n";
+    writeFile("hill/hill.obj", hill);
+    ASSERT_TRUE(BUILD_level(writeFile("hill/rooms.level", "sky 1 1 1\ncell a 0 0 0 4 4 9\nmesh hill.obj\n"), m_files));
+    const std::string& image = Find("cells/cellport.bin");
+    CELLPORT_CELL cell;
+    std::memcpy(&cell, &image[3 * sizeof(uint32_t) + sizeof cell], sizeof cell);
+    for (int i = 0; i < cell.colourMapWidth * cell.colourMapHeight; ++i) {
+        uint16_t colour;
+        std::memcpy(&colour, &image[cell.diffuseMap + i * sizeof colour], sizeof colour);
+        EXPECT_GT(colour & 31, 15) << i;
+    }
+}
+
 }  // namespace

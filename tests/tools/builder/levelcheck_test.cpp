@@ -39,7 +39,7 @@ protected:
              "[furniture box1]\nname = crate\nrefname = Leaf\npos = 1, 2, 0\n[furniture car]\nalways_on = 1\npos = 1, 2, 50\n"
              "[pickup box]\nspecname = SHELLS\npos = 1 2 0\n[monster_generator more]\nnpc = watch\n"
              "[sound sea]\nactive = on\ncell1 = yard, gate\n[trigger hall]\noutcome1 = npc player move 1 1 1\n"
-             "[warbubble war]\nactive = on\ninclude_cell = street yard\nexclude_npc = all\n[waypoint r3]\nwaittrigger = hall\n"},
+             "[warbubble war]\nactive = on\ninclude_cell = street yard\nexclude_npc = all\n[waypoint r3]\ngroup = film\nwaittrigger = hall\n"},
             {"places/a/rooms.level", "cell yard 0 0 0  10 10 5\nbottom stone\nwalls brick\n"
                                      "block low 1 6 0  3 7 1.1\nwalls wood\ntop wood\n"
                                      "block high 7 6 0  9 7 2\nwalls wood\ntop wood\n"
@@ -153,6 +153,13 @@ TEST_F(LevelCheckTest, SaysWhatMayNotBeMeant)
     const struct { const char* word; std::string other; const char* doubt; } cases[] = {
         {"look_2",                 "",                           "^$"},  // one clip, and then the event that follows it
         {"pos = 1 1 0",            "pos = 1 1 0.3",              "line 1: it does not stand on a floor"},
+        {"pos = 1 1 0",            "pos = 2 6.5 0",              "line 1: it does not stand on a floor"},
+        {"state = state_patrol",   "rot = 1\nrot = 2 ;",         "line 1: without a state(.|\n)*line 9: 'rot' stands here twice"},
+        {"[waypoint r2]",          "[waypoint r1]",              "line 13: another .waypoint r1. stands above"},
+        {"[timer late]",           "[timer late]\nactive = on\n[timer late]", "timers.ini, line 3: another .timer late. stands above"},
+        {"order = 1",              "",                           "line 13: its order is that of 'r1'"},
+        {"group = film\npos",      "pos",                        "it belongs to no group, and nothing names it"},
+        {"[state_anim]",           "state event_see_enemy none\n[state_anim]", "line 4: a line above says what he does then"},
         {"pos = 1 1 0",            "pos = 1 1 9\nfloater = on",  "line 1: he is outside all rooms"},
         {"pos = 2 2 0",            "pos = 2 12 0",               "line 10: it does not stand on a floor"},
         {"pos = 8 2 0",            "pos = 2 8 0",                "the way to 'r2' goes through a wall"},
@@ -165,13 +172,18 @@ TEST_F(LevelCheckTest, SaysWhatMayNotBeMeant)
         {"3 7 1.1",                "3 7 1.6",                    "who kneels behind a wall needs one of 0.9 to 1.4 m"},
         {"9 7 2",                  "9 7 1.7",                    "who stands behind a wall needs one of 1.9 m"},
         {"pos = 7.4 5.2 0",        "pos = 8 5.2 0",              "who leans out needs the wall's end within 0.5 m"},
+        {"cover_kneel_left = on",  "",                           "this is no cover: it does not say how one fires"},
+        {"cover_kneel_left = on",  "cover_kneel_left = on\ncover_width = 9", "is not as wide as cover_width says"},
+        {"set = yard\npos = 1.4",  "pos = 1.4",                  "this cover belongs to no set"},
         {"minus = -60",            "minus = 60",                 "the range of this cover protects against nothing"},
         {"group = round\npos = 8", "group = ruond\npos = 8",     "nothing else names 'ruond'"},
         {"waittrigger = hall",     "",                           "without .enabled = on. it sleeps"},
         {"[FRAME 9]",              "[FARME 9]",                  "hello.ini, line 3: 'farme' is no moment"},
+        {"PlayerResume",           "StopAllSounds",              "hello.ini, line 2: without PlayerResume he stands still"},
         {"health 100",             "healt 100",                  "c_watch.ini, line 2: nobody reads 'healt'"},
         {"health 100",             "health",                     "nobody reads 'health' without a value"},
         {"[pickup box]",           "[pickup the_masters_own_little_box]", "this one is 'the_masters_own_little_'"},
+        {"guards BANK SOUND",      "guards BANK SOUND\ngards BANK SOUND", "speech.ini, line 3: nobody's speech is 'gards'"},
         {"[cell yard]",            "[cell yrad]",                "audio.ini, line 2: there is no cell 'yrad'"},
         {"block high 7 6 0  9 7 2", "block high 11 6 0  13 7 2", "line 7: this lies in 'street', and belongs to 'yard'"},
         {"[npc watch]",            awake + "[npc watch]",        "line 146: only 29 people can be always on"},

@@ -70,6 +70,7 @@ TEST_F(ScreenWriterTest, SaysWhatAPlayerWouldSeeAsAMistake)
         {"[circle a]\n",                                   "line 1: there is no style 'circle'"},
         {"[shape a]\nwidht = 3\n",                         "line 2: there is no key 'widht'"},
         {"[key 3]\n",                                      "line 1: .key N. stands behind an object"},
+        {"[shape a]\n[key 9]\n[key 3]\n",                  "line 1: .key 3. stands behind a later one"},
         {"[include nothing]\n",                            "nothing.screen cannot be read"},
         {"[text a]\ntext = 3\n",                           "line 1: english has no text 3"},
         {"[text a]\ntext = 2\nwidth = 180\n",              "line 1: the german text 2 takes [0-9]* x 20, and has 180 x 24"},

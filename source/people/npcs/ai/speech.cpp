@@ -90,7 +90,9 @@ struct SPEECH_READER : INIFILE_READER {
         BindSound(line, s_speech->entries.emplace_back());
         if (logic == SPEECH_LOGIC::NONE)
             return;
-        LINES* const lines = AddGroup(name);
+        LINES* const lines = AddGroup(line);
+        if (lines && name != group && lines->count > 0)
+            line->Report("what this group says then stands in two places, and the first is lost");
         if (lines && name != group)
             *lines = {.first = entry, .count = 0, .next = 0};
         if (lines)
@@ -109,14 +111,14 @@ struct SPEECH_READER : INIFILE_READER {
     }
 
     /// Null, with a log line, when there is no room for the group.
-    LINES* AddGroup(HASHNAME name) const
+    LINES* AddGroup(const INIFILE_LINE_DATA* line) const
     {
+        const HASHNAME name(line->GetKeyword());
         LINES* const known = findLines(name, logic);
         if (known || name == group)
             return known;
         if (s_speech->groups.size() == SPEECH::GROUPS) {
-            DEBUG_printf("ERROR: Too many groups in SPEECH.INI (current limit=%d)\n",
-                         static_cast<int32_t>(SPEECH::GROUPS));
+            line->Log("ERROR: Too many groups in SPEECH.INI (current limit=%d)", static_cast<int32_t>(SPEECH::GROUPS));
             return nullptr;
         }
         s_speech->groups.push_back({.name = name, .lines = {}});

@@ -403,6 +403,7 @@ TEST_F(FurnitureTest, DoorsPushAwayWhatSleepsInTheirWay)
     Step(1);
     const VEC3 way = chest.GetPosition() - place;
     EXPECT_GT(VEC3_length(&way), 0.1f);
+    EXPECT_STREQ(chest.cell->GetName(), "yard") << "or nobody sees it before the shut door";
 }
 
 TEST_F(FurnitureTest, HangsFromItsHook)

@@ -56,7 +56,7 @@ TEST_F(ArmouryTest, WhatAGunLacksIsLoggedAndReplaced)
     EXPECT_FLOAT_EQ(gun.secondsPerRound, 0.1f);
     EXPECT_EQ(gun.reloadTime, 10);
     for (const char* complaint : {"'g' needs a MuzzleVelocity", "'g' needs a RateOfFire", "'g' needs a ReloadTime",
-                                  "'g' has no EffectiveRange", "'g' needs a ClipCapacity", "'g' has no ProjectileType", "'g' has no model",
+                                  "'g' has no EffectiveRange", "'g' needs a ClipCapacity", "'g' needs a MaxNumOfClips", "'g' has no ProjectileType", "'g' has no model",
                                   "soon is no number", "zoom needs", "BANK::SOUND, not 'loud'",
                                   "singel is none of", "hgih is none of", "of is none of"})
         EXPECT_THAT(log(), HasSubstr(complaint));
@@ -72,12 +72,15 @@ TEST_F(ArmouryTest, SectionsMakeEntriesAndTheFirstOfANameIsFound)
          "[gun]\ndamage = 8\n"         // without a name it is skipped, and so are its lines
          "[HealthBox big]\ntype = 2\n"
          "[AmmoBox shells]\nNumClips = 3\nWeapon = club\n"
+         "[AmmoBox balls]\n[missile bomb]\ntype = pipebomb\n"
          "[GameBox crate]\ntype = 2\ntime = 1.5\npickup = club\n");
     EXPECT_EQ(Armoury::FindProjectile("P")->damage, 1);
     EXPECT_EQ(Armoury::FindProjectile("P")->headMultiply, 0);
     EXPECT_EQ(Armoury::GetFurnitureUnit(), 20);
     EXPECT_EQ(static_cast<MeleeSpec*>(Armoury::FindWeaponSpec("club"_name))->damage, 7);
-    EXPECT_THAT(log(), testing::HasSubstr("(9): there is no such section"));
+    for (const char* complaint : {"(9): there is no such section", "(4): another one of that name", "'balls' is for no weapon",
+                                  "'bomb' needs a trigger_timer", "'bomb' needs an effective_radius", "'bomb' has no effect_solid"})
+        EXPECT_THAT(log(), HasSubstr(complaint));
     EXPECT_EQ(Armoury::FindHealthBoxSpec("big"_name)->points, 50);
     EXPECT_EQ(Armoury::FindAmmoBoxSpec("shells"_name)->weapon, "club"_name);
     EXPECT_EQ(Armoury::FindGameBoxSpec("crate"_name)->time, 1.5f);

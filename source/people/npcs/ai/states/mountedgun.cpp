@@ -20,7 +20,10 @@ bool AI_STATE_ATTACK::TakeUpGun()
     bool hasRoom = arsenal.FindWeapon(GUN);
     for (int32_t slot = 0; slot < Arsenal::SLOTS; ++slot)
         hasRoom = hasRoom || !arsenal.GetWeapon(slot);
-    if (!hasRoom || !Armoury::FindWeaponSpec(GUN))
+    const bool isKnown = Armoury::FindWeaponSpec(GUN);
+    if (!isKnown)
+        ReportMissing("weapon as 'M60' in the armoury");
+    if (!hasRoom || !isKnown)
         return false;
     arsenal.Holster(Arsenal::LEFT);
     arsenal.Holster(Arsenal::RIGHT);

@@ -120,11 +120,12 @@ void AI_STATE_PATROL::WarpToWaypoint(int32_t index)
     SetSegment(index, 0);
 }
 
-void AI_STATE_PATROL::WarpToWaypointNamed(HASHNAME name)
+bool AI_STATE_PATROL::WarpToWaypointNamed(HASHNAME name)
 {
     const int32_t index = FindWaypoint(name);
     if (index >= 0)
         WarpToWaypoint(index);
+    return index >= 0;
 }
 
 // ---- Segments -------------------------------------------------------------------------------------------------------

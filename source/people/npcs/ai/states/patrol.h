@@ -22,7 +22,7 @@ public:
     void Exit() override;
 
     void WarpToWaypoint(int32_t index);
-    void WarpToWaypointNamed(HASHNAME name);
+    bool WarpToWaypointNamed(HASHNAME name);
 
 private:
     struct WORDS {

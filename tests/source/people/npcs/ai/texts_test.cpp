@@ -157,10 +157,12 @@ TEST_F(SpeechTest, BadLinesKeepTheirPlaces)
                        "watch NOBANK CLICK\nwatch GLOBAL_EFFECTS CLICK\n[event seeenemy]\n";
     for (int i = 1; i < 9; ++i)
         text += "group" + std::to_string(i) + " GLOBAL_EFFECTS COUGH1\n";
+    text += "group1 GLOBAL_EFFECTS COUGH1\n";
     SPEECH_MANAGER::Load(writeFile("speech.ini", text));
     for (const char* fault :
          {"speech.ini (1): nobody speaks then", "Malformed SPEECH.INI line (name=watch)", "Warning entry is not valid -> watch = NOBANK, CLICK",
-          "Too many groups in SPEECH.INI (current limit=8)"})
+          "speech.ini (15): ERROR: Too many groups in SPEECH.INI (current limit=8)",
+          "speech.ini (16): what this group says then stands in two places"})
         EXPECT_THAT(log(), HasSubstr(fault));
     EXPECT_EQ(Say("group8"), "-");
     std::vector<std::string> said(3);
