@@ -156,6 +156,7 @@ TEST_F(LevelCheckTest, SaysWhatMayNotBeMeant)
         {"pos = 1 1 0",            "pos = 2 6.5 0",              "line 1: it does not stand on a floor"},
         {"state = state_patrol",   "rot = 1\nrot = 2 ;",         "line 1: without a state(.|\n)*line 9: 'rot' stands here twice"},
         {"[waypoint r2]",          "[waypoint r1]",              "line 13: another .waypoint r1. stands above"},
+        {"[timer late]",           "[timer late]\nactive = on\n[timer late]", "timers.ini, line 3: another .timer late. stands above"},
         {"order = 1",              "",                           "line 13: its order is that of 'r1'"},
         {"group = film\npos",      "pos",                        "it belongs to no group, and nothing names it"},
         {"[state_anim]",           "state event_see_enemy none\n[state_anim]", "line 4: a line above says what he does then"},
