@@ -23,7 +23,8 @@ bool isMoment(const std::string& word)
 
 bool checkScene(const fs::path& file, const BUILD_NAMES& names)
 {
-    bool isFine = true;
+    bool isFine = true, givesBack = false;
+    std::string pause;
     for (const BUILD_SECTION& moment : BUILD_readSections(file)) {
         if (!isMoment(moment.head.words[0]))
             BUILD_advise("%s: '%s' is no moment.", moment.head.place.c_str(), moment.head.words[0].c_str());
@@ -32,8 +33,13 @@ bool checkScene(const fs::path& file, const BUILD_NAMES& names)
                 isFine = BUILD_fail("%s: cut scenes have no event '%s'.", line.place.c_str(), line.words[0].c_str());
             else if (line.words[0] == "cameracutto")
                 isFine &= names.Check(line, "camera", line.Get(2));
+            else if (line.words[0] == "playerpause")
+                pause = line.place;
+            givesBack |= line.words[0] == "playerresume" || line.words[0] == "gameover";
         }
     }
+    if (!pause.empty() && !givesBack)
+        BUILD_advise("%s: without PlayerResume he stands still when the scene is over.", pause.c_str());
     return isFine;
 }
 

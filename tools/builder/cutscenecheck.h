@@ -1,5 +1,5 @@
 /// Says which moments, events and cameras of a level's cut scenes are misspelt: the program leaves these events out without
-/// a word.
+/// a word. Also which scene never gives the player back.
 #pragma once
 #include "tools/builder/names.h"
 

@@ -163,10 +163,10 @@ void adviseOnGroups(const LEVEL_TEXTS& texts, const std::set<std::string>& words
 }
 
 /// The program finds only one of them.
-void adviseOnTwins(const LEVEL_TEXTS::TEXT& entities)
+void adviseOnTwins(const LEVEL_TEXTS::TEXT& text)
 {
     std::set<std::vector<std::string>> heads;
-    for (const BUILD_SECTION& section : entities)
+    for (const BUILD_SECTION& section : text)
         if (!heads.insert(section.head.words).second)
             BUILD_advise("%s: another [%s %s] stands above.", section.head.place.c_str(), section.head.words[0].c_str(),
                          section.GetName().c_str());
@@ -228,7 +228,8 @@ bool BUILD_checkLevel(const LEVEL_LINES& rooms, const LEVEL_TEXTS& texts, const 
     adviseOnGroups(texts, words);
     adviseOnSleepers(texts, words);
     adviseOnHeads(texts, names);
-    adviseOnTwins(texts.entities);
+    for (const LEVEL_TEXTS::TEXT* text : {&texts.entities, &texts.timers, &texts.objectives})
+        adviseOnTwins(*text);
     adviseOnAwake(texts.entities);
     isFine &= checkModels(rooms, names);
     return checkThings(rooms, texts) && isFine;

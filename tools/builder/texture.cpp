@@ -69,6 +69,7 @@ bool BUILD_readPicture(const std::filesystem::path& source, BUILD_PICTURE& pictu
         return BUILD_fail("%s is larger than %u x %u.", source.c_str(), MAX_SIDE, MAX_SIDE);
     }
     png.format = PNG_FORMAT_BGRA;
+    png.flags |= PNG_IMAGE_FLAG_16BIT_sRGB;  // else 16 bits count as linear light, and come out too light
     picture = {png.width, png.height, std::vector<uint8_t>(PNG_IMAGE_SIZE(png))};
     return png_image_finish_read(&png, nullptr, picture.pixels.data(), 0, nullptr) ||
            BUILD_fail("%s is damaged: %s.", source.c_str(), png.message);

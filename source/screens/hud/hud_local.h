@@ -46,10 +46,10 @@ private:
     void ShowThrown(const HUD_WEAPON& thrown, float time);
 
     HUD_OBJECTS& m_objects;
-    UI_SHAPE* m_icons[ICONS];  ///< Of the weapon before, the current one and the next.
+    UI_SHAPE* m_icons[ICONS + 1];    ///< Of the weapon before, the current one and the next; of what he throws.
+    HASHNAME m_pictures[ICONS + 1];  ///< What they show.
     UI_TEXT* m_counts[ICONS];
-    HASHNAME m_pictures[ICONS];  ///< What the icons show.
-    UI_SHAPE *m_second, *m_pairHint, *m_clips[CLIPS], *m_frame, *m_thrownIcon;
+    UI_SHAPE *m_second, *m_pairHint, *m_clips[CLIPS], *m_frame;
     UI_SHAPE* m_pairSign = nullptr;  ///< Which of the first two was shown in the last frame.
     UI_TEXT *m_rounds, *m_name, *m_thrownName, *m_thrownCount;
     HASHNAME m_current;

@@ -10,6 +10,7 @@ struct HUD_BAR {
 
 struct HUD_WEAPON {
     HASHNAME name = {};  ///< 0: there is none. Its icon in the HUD's layout has the same name.
+    const char* plainName = "";  ///< For the log.
     int32_t nameText = 0;
     int32_t rounds = 0, spare = 0;  ///< Of thrown weapons, `rounds` is how many there are.
     bool isMelee = false;

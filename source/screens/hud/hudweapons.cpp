@@ -2,6 +2,7 @@
 #include <cmath>
 #include <utility>
 
+#include "base/debug/debug.h"
 #include "hud/hud_local.h"
 
 namespace {
@@ -11,10 +12,10 @@ consteval HASHNAME name(std::string_view object)
     return UI_findName("HUD", object);
 }
 
-constexpr HASHNAME ICON_NAMES[] = {name("icon0"), name("icon1"), name("icon2")};
+constexpr HASHNAME ICON_NAMES[] = {name("icon0"), name("icon1"), name("icon2"), name("thrownicon")};
 constexpr HASHNAME COUNT_NAMES[] = {name("count0"), name("count1"), name("count2")};
 constexpr HASHNAME CLIP_NAMES[] = {name("clip0"), name("clip1"), name("clip2")};
-constexpr int32_t CURRENT_ICON = 1;
+constexpr int32_t CURRENT_ICON = 1, THROWN_ICON = 3;
 
 /// What was just taken grows a little, and back.
 float getSwell(float time)
@@ -29,14 +30,14 @@ HUD_WEAPONS::HUD_WEAPONS(HUD_OBJECTS& objects)
       m_second(objects.FindShape(name("secondgun"))),
       m_pairHint(objects.FindShape(name("pairhint"))),
       m_frame(objects.FindShape(name("weaponframe"))),
-      m_thrownIcon(objects.FindShape(name("thrownicon"))),
       m_rounds(objects.FindText(name("rounds"))),
       m_name(objects.FindText(name("weaponname"))),
       m_thrownName(objects.FindText(name("thrownname"))),
       m_thrownCount(objects.FindText(name("throwncount")))
 {
-    for (int32_t i = 0; i < ICONS; ++i) {
+    for (size_t i = 0; i < std::size(m_icons); ++i)
         m_icons[i] = objects.FindShape(ICON_NAMES[i]);
+    for (int32_t i = 0; i < ICONS; ++i) {
         m_counts[i] = objects.FindText(COUNT_NAMES[i]);
         m_clips[i] = objects.FindShape(CLIP_NAMES[i]);
     }
@@ -44,11 +45,13 @@ HUD_WEAPONS::HUD_WEAPONS(HUD_OBJECTS& objects)
 
 void HUD_WEAPONS::HideAll()
 {
-    for (int32_t i = 0; i < ICONS; ++i)
-        for (UI_OBJECT* object : {static_cast<UI_OBJECT*>(m_icons[i]), static_cast<UI_OBJECT*>(m_counts[i]),
-                                  static_cast<UI_OBJECT*>(m_clips[i])})
-            object->Show(false);
-    for (UI_SHAPE* shape : {m_second, m_pairHint, m_frame, m_thrownIcon})
+    for (UI_SHAPE* icon : m_icons)
+        icon->Show(false);
+    for (int32_t i = 0; i < ICONS; ++i) {
+        m_counts[i]->Show(false);
+        m_clips[i]->Show(false);
+    }
+    for (UI_SHAPE* shape : {m_second, m_pairHint, m_frame})
         shape->Show(false);
     for (UI_TEXT* text : {m_rounds, m_name, m_thrownName, m_thrownCount})
         text->Show(false);
@@ -87,8 +90,12 @@ void HUD_WEAPONS::Update(const HUD_VIEW& view, float seconds)
 /// An icon keeps its picture until it shows another weapon.
 void HUD_WEAPONS::ShowIcon(int32_t icon, const HUD_WEAPON& weapon)
 {
-    if (m_pictures[icon] != weapon.name)
-        m_icons[icon]->SetTexture(m_objects.FindPicture(weapon.name));
+    if (m_pictures[icon] != weapon.name) {
+        VQ_Texture* picture = m_objects.FindPicture(weapon.name);
+        if (!picture)
+            DEBUG_printf("Weapon icon not in 'Hud.slf': %s\n", weapon.plainName);
+        m_icons[icon]->SetTexture(picture);
+    }
     m_pictures[icon] = weapon.name;
     m_icons[icon]->Show(m_icons[icon]->GetTexture());
 }
@@ -144,8 +151,7 @@ UI_SHAPE* HUD_WEAPONS::ShowPair(const HUD_WEAPON& weapon, const UI_SHAPE* lastSi
 
 void HUD_WEAPONS::ShowThrown(const HUD_WEAPON& thrown, float time)
 {
-    m_thrownIcon->SetTexture(m_objects.FindPicture(thrown.name));
-    m_thrownIcon->Show(m_thrownIcon->GetTexture());
+    ShowIcon(THROWN_ICON, thrown);
     m_thrownName->SetTextId(thrown.nameText);
     m_thrownCount->arguments[0] = thrown.rounds;
     m_thrownCount->size = getSwell(time);

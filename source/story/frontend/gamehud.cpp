@@ -14,7 +14,10 @@ namespace {
 
 HUD_WEAPON describe(const WeaponSpec& spec)
 {
-    return {.name = spec.nameHash, .nameText = spec.nameText, .isMelee = spec.kind == WeaponSpec::Melee};
+    return {.name = spec.nameHash,
+            .plainName = spec.name,
+            .nameText = spec.nameText,
+            .isMelee = spec.kind == WeaponSpec::Melee};
 }
 
 HUD_WEAPON describe(const Arsenal& arsenal, int32_t slot)

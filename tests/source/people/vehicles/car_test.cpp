@@ -458,3 +458,13 @@ TEST_F(CarTest, WhoRidesFallsOutWhenItIsGone)
     EXPECT_TRUE(StepUntil(4, [&] { return gunner.GetPosition().z < 2.5f; }));
     EXPECT_TRUE(StepUntil(4, [&] { return driver.IsPlaying(NPC_ACTION::STAND); }));
 }
+
+TEST_F(CarTest, WhoIsCalledOutInTheAirFalls)
+{
+    NPC& gunner = Make("gunner", "pos = 11 -14 0\nalways_on = on\nstate = state_attach helicopter");
+    Step(0.5f);
+    gunner.brain.ForceState(AI_STATE_ID::CUTSCENE, nullptr);
+    Step(0.3f);
+    EXPECT_GT(gunner.GetPosition().z, 5);
+    EXPECT_TRUE(StepUntil(4, [&] { return gunner.GetPosition().z < 2.5f; }));
+}
