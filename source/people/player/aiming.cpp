@@ -22,7 +22,7 @@ float approach(float value, float target, float step)
 /// He holds it up to look along it.
 bool PLAYER::IsHeldUp() const
 {
-    return m_mode == PLAYER_MODE::COVER ? m_cover.IsOut() && !m_cover.FacesWall() : m_zoom.IsOn() || m_mode == PLAYER_MODE::MOUNTED;
+    return m_mode == PLAYER_MODE::COVER ? m_cover.IsOut() : m_zoom.IsOn() || m_mode == PLAYER_MODE::MOUNTED;
 }
 
 /// Not from behind a wall.
@@ -55,10 +55,10 @@ void PLAYER::UpdateAim()
     else if (m_anims.quadrant)
         SetQuadrant(0);
     const float body = m_mode == PLAYER_MODE::COVER ? m_anim.angles.z + m_cover.GetBodyTurn() : m_anim.angles.z;
-    const float offset = isAiming && (m_mode != PLAYER_MODE::COVER || m_cover.IsLookingOut())
-                             ? std::remainder(m_aim.heading - body, 360.0f) : 0;
+    const bool facesAim = isAiming && (m_mode != PLAYER_MODE::COVER || m_cover.IsLookingOut());
+    const float offset = facesAim ? std::remainder(m_aim.heading - body, 360.0f) : 0;
     UpdateTorsoTurn(std::clamp(offset, -90.0f, 90.0f));
-    UpdateSpineAim(isAiming && (IsHeldUp() || (!m_hands.IsIdle() && !m_hands.IsLoading())) ? m_aim.pitch : 0);
+    UpdateSpineAim(facesAim && (IsHeldUp() || (!m_hands.IsIdle() && !m_hands.IsLoading())) ? m_aim.pitch : 0);
 }
 
 void PLAYER::UpdateTorsoTurn(float offset)

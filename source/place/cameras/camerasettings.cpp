@@ -203,6 +203,15 @@ static bool hasUnused(const CAMERA_POINT_SETTINGS& point)
            (isSet(point.offset) && !(point.kind & CAMERA_ENTITY));
 }
 
+/// No line can give a circle its radius, no view tilts, and only one strategy does anything.
+static bool isIdle(HASHNAME key, const CAMERA_SETTINGS& its)
+{
+    return (key == "source_mode"_name && its.source.kind & CAMERA_ORBIT) ||
+           (key == "dest_mode"_name && its.destination.kind & CAMERA_ORBIT) || (key == "roll"_name && its.roll != 0) ||
+           (key == "obstruction_strategy"_name && its.strategy != CAMERA_STRATEGY::NONE &&
+            its.strategy != CAMERA_STRATEGY::MAINTAIN_LENGTH);
+}
+
 void CAMERA_READER::CheckEnd() const
 {
     if (m_part == PART::CAMERA)
@@ -239,6 +248,8 @@ void CAMERA_READER::OnLine(INIFILE_LINE_DATA* line)
     for (const auto& [name, flag, value] : flags)
         if (key == name)
             flag = value;
+    if (isIdle(key, m_settings))
+        line->Report("cameras don't do this: it has no effect");
     if (key == "enable"_name) {
         if (hasUnused(m_settings.source) || hasUnused(m_settings.destination))
             line->Report("a position or an offset above does nothing in its mode");

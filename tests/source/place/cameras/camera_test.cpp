@@ -200,7 +200,7 @@ TEST_F(CameraTest, SaysWhatItMisses)
                             "[camera lost]\nsource_mode = spline_path\nsource_spline = nosuch\nenable = no\n"
                             "[camera far]\nsource_mode = fixed\nsource_position = 500 0 0\nenable = no\n"
                             "[camera leaving]\nsource_mode = fixed\nsource_position = 0 1 1\nsource_offset = 0 0 3\n"
-                            "enable = no\n");
+                            "roll = 20\nenable = no\n");
     VIEWPORT_find("player1"_name)->SetCamera(static_cast<CAMERA*>(CAMERAS::GetManager().FindEntity("lost")));
     expectAssert("looks at its own place");  // both points are where the world begins
     Step(0.1f);
@@ -213,7 +213,7 @@ TEST_F(CameraTest, SaysWhatItMisses)
     Step(0.1f);
     for (const char* const slip : {"too late", "unmade is not made", "lost: what it follows is not there",
                                    "far stands outside all rooms", "leaving stands outside all rooms",
-                                   "does nothing in its mode"})
+                                   "does nothing in its mode", "it has no effect"})
         EXPECT_THAT(log(), testing::HasSubstr(slip));
 }
 

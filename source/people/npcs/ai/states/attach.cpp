@@ -6,6 +6,7 @@
 #include "npcs/npc.h"
 #include "player/player.h"
 #include "vehicles/car.h"
+#include "world/heading.h"
 
 AI_STATE_CONFIG AI_STATE_ATTACH::ReadConfig(INIFILE_LINE_DATA* line)
 {
@@ -59,11 +60,20 @@ void AI_STATE_ATTACH::Update(float, const AI_STATE_CONFIG&)
         m_npc.Play(NPC_ACTION::READY);
 }
 
+/// Of the door that he looks out of.
+static SEAT getSideAhead(const NPC& npc, const CCar& car)
+{
+    const VEC3 ahead = ANGLE_getFacing(npc.GetHeading());
+    const VEC3 across =
+        NPC::GetSeatPosition(car, SEAT::BESIDE_DRIVER) - NPC::GetSeatPosition(car, SEAT::BESIDE_PASSENGER);
+    return VEC3_dot(&ahead, &across) > 0 ? SEAT::BESIDE_DRIVER : SEAT::BESIDE_PASSENGER;
+}
+
 void AI_STATE_ATTACH::Exit()
 {
     const CCar* const car = m_vehicle ? CCar::Find(m_vehicle) : nullptr;
     if (car && !m_npc.IsDead())
-        m_npc.PlaceBeside(*car, SEAT::BESIDE_PASSENGER);
+        m_npc.PlaceBeside(*car, getSideAhead(m_npc, *car));
     if (m_vehicle)
         GetOff();
 }

@@ -63,10 +63,15 @@ void NPC::PlaceBeside(const CCar& car, SEAT side)
 
 void NPC::LeaveSeat()
 {
+    constexpr float HIGH = 1;
     if (!m_anim)
         return;
     m_anim->angles.x = m_anim->angles.y = 0;
-    MoveTo(m_anim->GetPosition());
+    const VEC3 place = m_anim->GetPosition();
+    MoveTo(place);
+    const float feet = place.z - GetHipHeight();
+    if (CELL::GetFloorHeight(place, floor.range) < feet - HIGH)
+        floor.height = feet;  // he falls out of a helicopter, and does not stand below it at once
     brain.isBusy = false;  // standing takes the place of his shot
     if (!isAlwaysOn)
         LEVEL::RemoveGlobalEntity(this);
