@@ -60,6 +60,7 @@ private:
     void CheckRoute(const std::string& route);
     void CheckLink(const BUILD_SECTION& from, const BUILD_TEXT_LINE& link);
     void CheckCover(const BUILD_SECTION& node);
+    void CheckGun(const BUILD_SECTION& node);
 
     const LEVEL_LINES& m_rooms;
     const LEVEL_TEXTS& m_texts;
@@ -329,11 +330,23 @@ void PEOPLE_CHECK::CheckCover(const BUILD_SECTION& node)
         Advise(node.head, "the wall before this cover is not as wide as cover_width says");
     else if ((leansTo("left") && isBehindWall(end + LEAN)) || (leansTo("right") && isBehindWall(-end - LEAN)))
         Advise(node.head, "who leans out needs the wall's end within 0.5 m");
+    if (node.IsOn("fixed_gun"))
+        CheckGun(node);
     if (node.Get("set").empty())
         Advise(node.head, "this cover belongs to no set: nobody finds it");
     const float range = node.GetNumber("cover_range_plus") - node.GetNumber("cover_range_minus");
     if (range <= 0 || range >= 360)
         Advise(node.head, "the range of this cover protects against nothing");
+}
+
+/// Whoever mans it turns it by 45 degrees to each side.
+void PEOPLE_CHECK::CheckGun(const BUILD_SECTION& node)
+{
+    constexpr float REACH = 45;
+    for (const BUILD_SECTION& gun : m_texts.entities)
+        if (gun.Is("furniture") && gun.GetName() == node.Get("furn_object") &&
+            std::abs(std::remainder(node.GetNumber("cover_angle") + gun.GetPoint("rot").z, 360.0f)) > REACH)
+            Advise(node.head, "its gun points elsewhere, and never fires: 'rot' turns it against 'cover_angle'");
 }
 
 bool PEOPLE_CHECK::Check()

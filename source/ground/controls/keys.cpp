@@ -100,10 +100,9 @@ bool FE_ControlRedefine::Load()
 /// The other players' records still have what the control file says.
 void FE_ControlRedefine::Restore()
 {
-    if (Load())
-        return;
     for (const KEY_ROW& row : FE_ControlRedefine::KeyTable)
         KEYS_getBinding(row) = CONTROL_getRecord(CONTROL_RECORDS - 1).bindings[static_cast<int32_t>(row.action)];
+    Load();
 }
 
 bool FE_ControlRedefine::ApplyPairs(std::span<const KEY_PAIR> pairs)
@@ -121,16 +120,19 @@ bool FE_ControlRedefine::ApplyPairs(std::span<const KEY_PAIR> pairs)
     return isFine;
 }
 
-/// A pad's buttons would read as keys.
+/// A pad's buttons would read as keys: what the control file gives to one stays as it is there.
 bool FE_ControlRedefine::Save()
 {
     if (!CONTROL_isKeyboardPlay())
         return true;
     KEY_PAIR pairs[KEY_ROWS];
-    std::ranges::transform(FE_ControlRedefine::KeyTable, pairs, [](const KEY_ROW& row) {
-        return KEY_PAIR{row.object, static_cast<uint32_t>(KEYS_getBinding(row).codes[0])};
-    });
-    return FILE_replace(FILE_NAME, std::as_bytes(std::span(pairs))) && Load();
+    size_t count = 0;
+    for (const KEY_ROW& row : FE_ControlRedefine::KeyTable) {
+        const CONTROL_BINDING& binding = KEYS_getBinding(row);
+        if (!binding.count || binding.kinds[0] != CONTROL_KIND::PAD)
+            pairs[count++] = {row.object, static_cast<uint32_t>(binding.codes[0])};
+    }
+    return FILE_replace(FILE_NAME, std::as_bytes(std::span(pairs, count))) && Load();
 }
 
 // ---- Keys in texts --------------------------------------------------------------------------------------------------

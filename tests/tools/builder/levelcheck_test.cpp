@@ -175,6 +175,7 @@ TEST_F(LevelCheckTest, SaysWhatMayNotBeMeant)
         {"cover_kneel_left = on",  "",                           "this is no cover: it does not say how one fires"},
         {"cover_kneel_left = on",  "cover_kneel_left = on\ncover_width = 9", "is not as wide as cover_width says"},
         {"set = yard\npos = 1.4",  "pos = 1.4",                  "this cover belongs to no set"},
+        {"cover_kneel_left = on",  "cover_kneel_left = on\nfixed_gun = on\nfurn_object = car", "its gun points elsewhere"},
         {"minus = -60",            "minus = 60",                 "the range of this cover protects against nothing"},
         {"group = round\npos = 8", "group = ruond\npos = 8",     "nothing else names 'ruond'"},
         {"waittrigger = hall",     "",                           "without .enabled = on. it sleeps"},

@@ -81,6 +81,14 @@ TEST_F(KeysTest, WithoutAFileThoseOfTheControlFileComeBack)
     KEYS_bind(FE_ControlRedefine::KeyTable[FORWARD], 't');
     FE_ControlRedefine::Restore();
     EXPECT_EQ(GetCode(FORWARD), 'q');
+
+    const CONTROL_BINDING stickOrKey = {.count = 2, .codes = {18, 'w'}, .kinds = {CONTROL_KIND::PAD, CONTROL_KIND::KEY}};
+    CONTROL_getRecord(3).bindings[static_cast<int32_t>(CONTROL_ACTION::FORWARD)] = stickOrKey;
+    KEYS_getBinding(FE_ControlRedefine::KeyTable[FORWARD]) = stickOrKey;
+    FE_ControlRedefine::Save();
+    KEYS_bind(FE_ControlRedefine::KeyTable[FORWARD], 't');
+    FE_ControlRedefine::Restore();
+    EXPECT_EQ(KEYS_getBinding(FE_ControlRedefine::KeyTable[FORWARD]).count, 2) << "the file has only keys";
 }
 
 TEST_F(KeysTest, StrangeFilesChangeWhatTheyUnderstand)

@@ -400,6 +400,28 @@ TEST_F(CoverTest, ThePistolRisesAndSinksWithHisAim)
     }
 }
 
+/// Behind a long gun his trunk bends, but no longer when he sinks back after a shot.
+TEST_F(CoverTest, ALongGunAimedHighDoesNotBendHimOverTheWall)
+{
+    Begin(0.6f);
+    Tap(WEAPON_2);
+    Step(0.7f);
+    Tap(COVER);
+    Step(2);
+    Tap(ZOOM);
+    Step(1);
+    LookAt({-4.3f, 10, 8});
+    Step(0.5f);
+    Tap(ATTACK);
+    Tap(ZOOM);
+    const ANIM& figure = *GetPlayer().GetAnimation();
+    for (int frame = 0; frame < 90; ++frame) {
+        StepFrame();
+        const VEC3 trunk = figure.GetBoneWorldPosition(ANIM_BONE_SKEL_NECK) - figure.GetBoneWorldPosition(ANIM_BONE_SKEL_HIPS);
+        ASSERT_GT(trunk.z, 0.3f) << frame;
+    }
+}
+
 /// Also who has only stepped back to the wall, or changes his weapon there.
 TEST_F(CoverTest, LongGunsStayOffTheFloor)
 {

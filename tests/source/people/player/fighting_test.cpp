@@ -533,7 +533,7 @@ TEST_F(FightingTest, FinishesAWoundedMan)
     Hold(BACKWARD);
     Step(0.8f);
     const VEC3 held = GetPlayer().GetPosition() - start;
-    EXPECT_LT(VEC3_length(&held), 0.3f);
+    EXPECT_LT(std::hypot(held.x, held.y), 0.3f);
     Step(0.8f);
     EXPECT_TRUE(MAIN_isHudAllowed());
     EXPECT_FALSE(retort.isActive) << "it has struck him";

@@ -37,12 +37,12 @@ TEST_F(HeadbuttTest, EndsTheWoundedAndTheSpeech)
 TEST_F(HeadbuttTest, IsSeenFromTheWoundedMan)
 {
     ASSERT_TRUE(MeetWounded(1.1f));
-    const VEC3 neck = CORPSE_getRetort().points[1];
+    const VEC3 neck = CORPSE_getRetort().points[1], chest = GetPlayer().GetPosition() + VEC3{0, 0, 0.4f};
     Tap(CONTROL_ACTION::RETORT_KILL);
     CAMERA& camera = *static_cast<CAMERA*>(CAMERAS::GetManager().FindEntity("WUMO"));
     camera.SetActive(true);  // as the picture in the picture does
     Step(0.5f);
-    const VEC3 over = camera.GetPosition() - neck, way = Unit(GetPlayer().GetPosition() + VEC3{0, 0, 0.4f} - camera.GetPosition());
+    const VEC3 over = camera.GetPosition() - neck, way = Unit(chest - camera.GetPosition());
     EXPECT_LT(std::hypot(over.x, over.y), 0.6f);
     EXPECT_GT(dot(way, MTX_getRow(camera.GetMatrix(), 2)), 0.9f);
 }

@@ -63,6 +63,10 @@ bool AI_STATE_ATTACK::MoveAlong(const NAVCOVER& cover)
 
 void AI_STATE_ATTACK::WideCover()
 {
+    // Back from its end his clip carries him. Put there at once, he would vanish before the eyes of whoever aims at him.
+    if (m_isNew && m_offset != 0 && !m_npc.GetAnim()->IsFinished())
+        return TurnTo(GetCover()->angle);
+    m_isNew = false;
     if (!MoveAlong(*GetCover()))
         return;
     if (std::exchange(m_wantsReload, false))

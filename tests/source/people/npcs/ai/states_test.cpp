@@ -309,6 +309,27 @@ TEST_F(CoverStatesTest, PeopleFireFromCovers)
         }
 }
 
+/// From its ends he leans out by half a metre and more.
+TEST_F(CoverStatesTest, BehindAWideWallNobodyVanishesFromHisPlace)
+{
+    AddEntities("[navnode wide]\nset = wide\npos = 7 -16.85 0.15\ncover_stand_left = on\ncover_stand_right = on\n"
+                "cover_range_minus = -90\ncover_range_plus = 90\ncover_width = 3.4\n");
+    Make("west", "affiliation = rival\npos = 3.5 -21 0.15").takesDamage = false;
+    Make("east", "affiliation = rival\npos = 10.5 -21 0.15").takesDamage = false;
+    NPC& npc = Make("man", std::string(FIGHTER) + "pos = 7 -16.85 0.15\nstate = state_attack wide target wide");
+    int32_t shots = 0, rounds = 0;
+    VEC3 last = npc.GetPosition();
+    float longest = 0;
+    EXPECT_TRUE(StepUntil(30, [&] {
+        const int32_t left = npc.GetArsenal().GetCurrentRounds(Arsenal::RIGHT);
+        shots += std::exchange(rounds, left) > left;
+        const VEC3 place = npc.GetPosition(), step = place - std::exchange(last, place);
+        longest = std::max(longest, std::hypot(step.x, step.y));
+        return shots >= 8;
+    })) << shots;
+    EXPECT_LT(longest, 0.3f);
+}
+
 /// He would else lean out for ever, with his muzzle at the wall.
 TEST_F(CoverStatesTest, ALookWithoutAShotEnds)
 {
