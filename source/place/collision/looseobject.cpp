@@ -51,7 +51,7 @@ static CORE getCore(const CPrimitive& shape)
 /// there, and bounces in the next one.
 void LOOSE_OBJECT::MoveBody(float seconds)
 {
-    constexpr float DEPTH = 0.25f;  // of its thickness: it touches the wall, however it is turned
+    constexpr float GAP = 0.1f;  // of its thickness: it touches the wall, and is not behind a thin one
     const VEC3 position = body->position;
     const CMatrix33 rotation = body->rotation;
     body->Integrate(seconds);
@@ -67,7 +67,7 @@ void LOOSE_OBJECT::MoveBody(float seconds)
         SEGMENTCOLLIDER cast;
         if (cast.CollideSegment({.start = start, .end = end, .cell = cell, .seenBy = SEEN_BY_ALL}) &&
             dot(cast.hitNormal, end - start) < 0)
-            body->SetPosition(body->position + cast.hitPoint - end - cast.hitNormal * (DEPTH * core.thickness));
+            body->SetPosition(body->position + cast.hitPoint - end + cast.hitNormal * (GAP * core.thickness));
     }
 }
 
