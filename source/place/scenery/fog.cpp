@@ -42,6 +42,7 @@ struct FOG_STATE {
     PARTICLESYS_OWNER effect;
     CAMERA_FOG shown = {};
     bool isShown = false;
+    const CAMERA* camera = nullptr;  ///< Of the last update. Only compared.
 };
 constinit FOG_STATE* s_fog = nullptr;
 
@@ -372,10 +373,14 @@ void FOG::Update(float seconds)
     auto* fog = cell ? static_cast<FOG_DEF*>(s_fog->cells.Locate(cell->nameHash)) : nullptr;
     if (!fog)
         fog = &s_fog->definitions.front();
+    // A film that cut from a cellar to a street would show nothing but the cellar's fog, for many seconds.
+    constexpr float LONGEST_FADE = 1;
+    const bool isCut = std::exchange(s_fog->camera, camera) != camera && fog != s_fog->current;
     if (fog != s_fog->current)
         change(*fog);
     if (camera)
-        fadeScreenFogs(*camera, seconds);
+        fadeScreenFogs(*camera, isCut ? LONGEST_FADE : seconds);
+    s_fog->isShown &= !isCut;
     if (const CAMERA* const eye = CAMERAS::GetPlayerCamera())
         moveEffect(*eye);
     fadeCameras(seconds);

@@ -1,5 +1,5 @@
 /// The air of the cells: fog that begins and ends at a distance, mist before the camera (screenfog.h), and an effect
-/// around it, such as rain. It changes slowly when the camera comes to another cell.
+/// around it, such as rain. It changes slowly when the camera comes to another cell, and at once behind a film's cut.
 ///
 ///     [fog]                        ; in the level's ini file: every cell that no other fog names
 ///     colour    = 235 200 190

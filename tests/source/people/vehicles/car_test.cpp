@@ -327,6 +327,17 @@ TEST_F(CarTest, WhoseLastNodeIsBelowTheVehicleGetsInAllTheSame)
     EXPECT_TRUE(StepUntil(20, [&] { return passenger.movement.isAttached; })) << passenger.GetPosition().y;
 }
 
+/// There is one node at the vehicle, and only one man at a time can walk to it.
+TEST_F(CarTest, TwoWhoGetInWalkThereOneAfterTheOther)
+{
+    AddEntities("[navnode v1]\nset = v\npos = -3 -14 0\nlink1 = v2\n[navnode v2]\nset = v\npos = -3 -21.5 0\nlink1 = v1\n");
+    const NPC& driver = Make("driver", "pos = -3.5 -12 0\nnavnodes = v\nstate = state_driver van nospline enter");
+    const NPC& second = Make("second", "pos = -2.5 -12 0\nnavnodes = v\nstate = state_passenger van enter");
+    Step(3);
+    EXPECT_FALSE(driver.movement.isAttached || second.movement.isAttached);
+    EXPECT_TRUE(StepUntil(20, [&] { return driver.movement.isAttached && second.movement.isAttached; }));
+}
+
 TEST_F(CarTest, WhoRidesComesAlongOutOfSight)
 {
     m_van.MoveTo(m_van.cell, {-3, -24, 0.36f});
