@@ -51,7 +51,7 @@ static CORE getCore(const CPrimitive& shape)
 /// there, and bounces in the next one.
 void LOOSE_OBJECT::MoveBody(float seconds)
 {
-    constexpr float DEPTH = 0.25f;  // of its thickness: it touches the wall, however it is turned
+    constexpr float GAP = 0.1f;  // of its thickness: it touches the wall, and is not behind a thin one
     const VEC3 position = body->position;
     const CMatrix33 rotation = body->rotation;
     body->Integrate(seconds);
@@ -67,7 +67,7 @@ void LOOSE_OBJECT::MoveBody(float seconds)
         SEGMENTCOLLIDER cast;
         if (cast.CollideSegment({.start = start, .end = end, .cell = cell, .seenBy = SEEN_BY_ALL}) &&
             dot(cast.hitNormal, end - start) < 0)
-            body->SetPosition(body->position + cast.hitPoint - end - cast.hitNormal * (DEPTH * core.thickness));
+            body->SetPosition(body->position + cast.hitPoint - end + cast.hitNormal * (GAP * core.thickness));
     }
 }
 
@@ -209,7 +209,7 @@ static bool areNear(const BALL& a, const BALL& b)
 
 void LOOSE_OBJECT::WakeTouchingIn(const CELL* room)
 {
-    constexpr float BODY_RADIUS = 0.5f, BACK_RADIUS = 0.15f, PERSON_RADIUS = 1.5f;
+    constexpr float BODY_RADIUS = 0.5f, BACK_RADIUS = 0.15f;
     constexpr float GAP = 0.03f;  // levels put things on each other with a little air between them
     constexpr VEC3 UNDER_HIPS = {0, 0, -0.25f};
     const auto touches = [&](const VEC3& place, float radius) {
@@ -231,8 +231,8 @@ void LOOSE_OBJECT::WakeTouchingIn(const CELL* room)
     const auto wakeIn = [&](const CELL& side) {
         for (ENTITY* entity = side.contents.GetFirstBody(); entity; entity = entity->GetNextBody()) {
             const CELLENTITY_TYPE kind = static_cast<CELLENTITY*>(entity)->type;
-            if (CharacterCollider* const person = static_cast<CELLENTITY*>(entity)->GetCollider();
-                person && cell && areNear(GetBoundingSphere(), {person->body.position, PERSON_RADIUS}))
+            CharacterCollider* const person = static_cast<CELLENTITY*>(entity)->GetCollider();
+            if (person && cell && areNear(GetBoundingSphere(), getBall(*person->shape)))
                 person->isStartled = true;  // or it passes through who stands there, as doors do
             if (const VEC3 place = entity->GetPosition(); kind == CELLENTITY_CORPSE && touches(place, BODY_RADIUS))
                 static_cast<CELLENTITY*>(entity)->LoseGround(touches(place + UNDER_HIPS, BACK_RADIUS));
