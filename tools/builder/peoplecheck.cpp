@@ -34,11 +34,32 @@ std::optional<std::string> findKeyword(std::string_view keywords, const std::str
     return {};
 }
 
+/// Without floors and slopes, which may rise before who walks on them.
+std::vector<MODEL_OBJECT> findWalls(std::vector<MODEL_OBJECT> objects)
+{
+    constexpr float STEEPEST_FLOOR = 0.7071f;  // the upward share of its normal, as in the game
+    for (MODEL_OBJECT& object : objects) {
+        for (MODEL_BATCH& batch : object.batches) {
+            std::vector<uint32_t> walls;
+            const auto corner = [&](size_t i) { return batch.vertices[batch.indices[i]].position; };
+            for (size_t i = 0; i < batch.indices.size(); i += 3) {
+                VEC3 normal = cross(corner(i + 1) - corner(i), corner(i + 2) - corner(i));
+                VEC3_normalise(&normal, &normal);
+                if (normal.z <= STEEPEST_FLOOR)
+                    walls.insert(walls.end(), &batch.indices[i], &batch.indices[i] + 3);
+            }
+            batch.indices = std::move(walls);
+        }
+    }
+    return objects;
+}
+
 class PEOPLE_CHECK
 {
 public:
     PEOPLE_CHECK(const LEVEL_LINES& rooms, const LEVEL_TEXTS& texts, const BUILD_NAMES& names)
-        : m_rooms(rooms), m_texts(texts), m_names(names), m_obstacles(rooms.scene.objects)
+        : m_rooms(rooms), m_texts(texts), m_names(names), m_obstacles(rooms.scene.objects),
+          m_walls(findWalls(rooms.scene.objects))
     {
         FindLockedDoors(rooms.doors);
     }
@@ -60,11 +81,12 @@ private:
     void CheckRoute(const std::string& route);
     void CheckLink(const BUILD_SECTION& from, const BUILD_TEXT_LINE& link);
     void CheckCover(const BUILD_SECTION& node);
+    void CheckGun(const BUILD_SECTION& node);
 
     const LEVEL_LINES& m_rooms;
     const LEVEL_TEXTS& m_texts;
     const BUILD_NAMES& m_names;
-    const BUILD_OBSTACLES m_obstacles;
+    const BUILD_OBSTACLES m_obstacles, m_walls;
     std::map<std::string, const BUILD_SECTION*> m_nodes;
     std::vector<LEVEL_DOOR> m_lockedDoors;  ///< When the level begins.
     std::set<std::string> m_walked;  ///< Routes of people.
@@ -242,9 +264,9 @@ bool PEOPLE_CHECK::CheckWay(const BUILD_TEXT_LINE& line, const std::string& goal
     };
     for (const float height : {0.5f, 1.5f}) {
         const VEC3 place = from - DOWN * height;
-        if (!m_obstacles.IsFree({place, way}, length))
+        if (!m_walls.IsFree({place, way}, length))
             return say("goes through a wall");
-        if (!m_obstacles.IsFree({place + side, way}, length) || !m_obstacles.IsFree({place - side, way}, length))
+        if (!m_walls.IsFree({place + side, way}, length) || !m_walls.IsFree({place - side, way}, length))
             return say("passes a wall too closely");
         for (const LEVEL_DOOR& door : m_lockedDoors)
             for (float along = 0; along < std::min(length, LONGEST); along += STEP)
@@ -329,11 +351,23 @@ void PEOPLE_CHECK::CheckCover(const BUILD_SECTION& node)
         Advise(node.head, "the wall before this cover is not as wide as cover_width says");
     else if ((leansTo("left") && isBehindWall(end + LEAN)) || (leansTo("right") && isBehindWall(-end - LEAN)))
         Advise(node.head, "who leans out needs the wall's end within 0.5 m");
+    if (node.IsOn("fixed_gun"))
+        CheckGun(node);
     if (node.Get("set").empty())
         Advise(node.head, "this cover belongs to no set: nobody finds it");
     const float range = node.GetNumber("cover_range_plus") - node.GetNumber("cover_range_minus");
     if (range <= 0 || range >= 360)
         Advise(node.head, "the range of this cover protects against nothing");
+}
+
+/// Whoever mans it turns it by 45 degrees to each side.
+void PEOPLE_CHECK::CheckGun(const BUILD_SECTION& node)
+{
+    constexpr float REACH = 45;
+    for (const BUILD_SECTION& gun : m_texts.entities)
+        if (gun.Is("furniture") && gun.GetName() == node.Get("furn_object") &&
+            std::abs(std::remainder(node.GetNumber("cover_angle") + gun.GetPoint("rot").z, 360.0f)) > REACH)
+            Advise(node.head, "its gun points elsewhere, and never fires: 'rot' turns it against 'cover_angle'");
 }
 
 bool PEOPLE_CHECK::Check()

@@ -22,7 +22,7 @@ float approach(float value, float target, float step)
 /// He holds it up to look along it.
 bool PLAYER::IsHeldUp() const
 {
-    return m_mode == PLAYER_MODE::COVER ? m_cover.IsOut() && !m_cover.FacesWall() : m_zoom.IsOn() || m_mode == PLAYER_MODE::MOUNTED;
+    return m_mode == PLAYER_MODE::COVER ? m_cover.IsOut() : m_zoom.IsOn() || m_mode == PLAYER_MODE::MOUNTED;
 }
 
 /// Not from behind a wall.

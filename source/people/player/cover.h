@@ -44,7 +44,6 @@ public:
     bool MayLeave() const;      ///< At a press.
     bool IsLookingOut() const { return m_bodyTurn != 0; }  ///< Or about to.
     bool IsOut() const;         ///< He sees over the wall or past it, and can be seen.
-    bool FacesWall() const;     ///< He looks out, and sees nothing else: his gun would be in it.
     bool HoldsView() const { return m_state == COVER_AIM || m_state == COVER_AIM_RETURN; }
     float GetViewSide() const;  ///< To the left: at the end of a wall he looks past it before he leans out.
     float GetHeading() const { return m_heading; }    ///< His own, with his back to the wall.

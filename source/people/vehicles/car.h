@@ -113,7 +113,6 @@ private:
     void Stop();
     bool GetSplineFrame(float step, PLACE* place) const;
     void DriveAlongSpline(float seconds);
-    void MeetOthers();
     void PlaceOnSpline(const PLACE& place);
     static float GroundWheel(FLOOR_PROBE& wheel, const VEC3& point);
     void SetPose(const VEC3& forward, const VEC3& left, const VEC3& position);

@@ -91,7 +91,7 @@ public:
     void PlacePrimitivesOnBody(const CRigidBody& on);  ///< Its own body, or one that only says where they are.
     /// Round all shapes, as they were placed last.
     BALL GetBoundingSphere() const { return shapes.empty() ? BALL{GetPosition(), 0} : m_ball; }
-    void WakeTouching() { WakeTouchingIn(cell); }  ///< What stands on it would hang in the air.
+    void WakeTouching() { WakeTouchingIn(cell); }  ///< It moves or goes: what stands on it would hang in the air.
     void WakeTouchingIn(const CELL* room);         ///< The same for a door, which belongs to no cell.
 
 private:

@@ -42,6 +42,7 @@ struct FOG_STATE {
     PARTICLESYS_OWNER effect;
     CAMERA_FOG shown = {};
     bool isShown = false;
+    bool hasJumped = false;  ///< The view, since the last update.
 };
 constinit FOG_STATE* s_fog = nullptr;
 
@@ -360,6 +361,12 @@ void FOG::SetScreenFog(FOG_DEF& fog, HASHNAME name, float strength)
 
 void FOG::ViewportHook() {}
 
+void FOG::FollowJump()
+{
+    if (s_fog)
+        s_fog->hasJumped = true;
+}
+
 void FOG::Update(float seconds)
 {
     if (!s_fog->isShown) {
@@ -372,10 +379,14 @@ void FOG::Update(float seconds)
     auto* fog = cell ? static_cast<FOG_DEF*>(s_fog->cells.Locate(cell->nameHash)) : nullptr;
     if (!fog)
         fog = &s_fog->definitions.front();
+    // A film that cut from a cellar to a street would show nothing but the cellar's fog, for many seconds.
+    constexpr float LONGEST_FADE = 1;
+    const bool isCut = std::exchange(s_fog->hasJumped, false) && fog != s_fog->current;
     if (fog != s_fog->current)
         change(*fog);
     if (camera)
-        fadeScreenFogs(*camera, seconds);
+        fadeScreenFogs(*camera, isCut ? LONGEST_FADE : seconds);
+    s_fog->isShown &= !isCut;
     if (const CAMERA* const eye = CAMERAS::GetPlayerCamera())
         moveEffect(*eye);
     fadeCameras(seconds);

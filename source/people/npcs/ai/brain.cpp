@@ -170,7 +170,6 @@ void AI::Enter(AI_STATE_ID id, int32_t configIndex, const AI_STATE_CONFIG& confi
     m_state = state.get();
     m_npc.stance = {};
     path.Clear();  // the old way begins where the man stood long ago
-    shooting.WaitForGun();
     m_state->Enter(words);
 }
 

@@ -14,12 +14,6 @@
 
 AI_SHOOTING::AI_SHOOTING() : m_reaction(RAND_getFloat(0.5f, 2)), m_bias(RAND_getFloat(-1, 1)) {}
 
-void AI_SHOOTING::WaitForGun()
-{
-    constexpr float SECONDS = 0.3f;
-    m_reaction = std::max(m_reaction, SECONDS);
-}
-
 /// All in floats: 10 shots and 70 percent are 7.
 static int32_t getLimit(float percent)
 {

@@ -14,7 +14,6 @@ public:
 
     AI_SHOOTING();
     void SetReactionTime(float seconds) { m_reaction = seconds; }
-    void WaitForGun();  ///< He begins something else: his gun may hang, and takes a moment until it points ahead.
     void SetLimitPercent(float percent, bool force);  ///< 100: he hits from the first shot on.
     void Update(const NPC& npc, float seconds);
     DECISION Decide(NPC& npc);  ///< Uses up his turn: ask once a frame.

@@ -41,11 +41,6 @@ bool PLAYER_COVER::IsOut() const
     return m_bodyTurn != 0 && (wasOut || (hasBegun && m_figure.GetFrame() >= m_outFrame));
 }
 
-bool PLAYER_COVER::FacesWall() const
-{
-    return m_weight == 1 && m_state != COVER_LEAN_LEFT && m_state != COVER_LEAN_RIGHT;
-}
-
 bool PLAYER_COVER::IsExposed() const
 {
     return m_state >= COVER_IDLE && m_state != COVER_LEAVE && m_settleTimer == 0;

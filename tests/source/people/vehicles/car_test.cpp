@@ -227,7 +227,8 @@ TEST_F(CarTest, HelicopterFliesBackFromTheEndOfItsRoute)
 TEST_F(CarTest, HelicopterNeverTurnsAtOnce)
 {
     AddEntities("[waypoint up1]\ngroup = up\norder = 1\npos = 5.1 -18.3 4\nvelocity = 30\n"
-                "[waypoint up2]\ngroup = up\norder = 2\npos = 5.1 -18.3 10\nvelocity = 30\n");
+                "[waypoint up2]\ngroup = up\norder = 2\npos = 5.1 -18.3 10\nvelocity = 30\n"
+                "[waypoint up3]\ngroup = up\norder = 3\npos = 20 -18.3 12\nvelocity = 30\n");
     m_helicopter.SetSplineByName("up"_name, CAR_END::TURN_BACK);
     VEC3 before, heading;
     m_helicopter.GetHeading(&before);
@@ -325,6 +326,17 @@ TEST_F(CarTest, WhoseLastNodeIsBelowTheVehicleGetsInAllTheSame)
     AddEntities("[navnode v1]\nset = v\npos = -3 -28 0\nlink1 = v2\n[navnode v2]\nset = v\npos = -3 -24 0\nlink1 = v1\n");
     const NPC& passenger = Make("passenger", "pos = -3 -29 0\nnavnodes = v\nstate = state_passenger van enter");
     EXPECT_TRUE(StepUntil(20, [&] { return passenger.movement.isAttached; })) << passenger.GetPosition().y;
+}
+
+/// There is one node at the vehicle, and only one man at a time can walk to it.
+TEST_F(CarTest, TwoWhoGetInWalkThereOneAfterTheOther)
+{
+    AddEntities("[navnode v1]\nset = v\npos = -3 -14 0\nlink1 = v2\n[navnode v2]\nset = v\npos = -3 -21.5 0\nlink1 = v1\n");
+    const NPC& driver = Make("driver", "pos = -3.5 -12 0\nnavnodes = v\nstate = state_driver van nospline enter");
+    const NPC& second = Make("second", "pos = -2.5 -12 0\nnavnodes = v\nstate = state_passenger van enter");
+    Step(3);
+    EXPECT_FALSE(driver.movement.isAttached || second.movement.isAttached);
+    EXPECT_TRUE(StepUntil(20, [&] { return driver.movement.isAttached && second.movement.isAttached; }));
 }
 
 TEST_F(CarTest, WhoRidesComesAlongOutOfSight)

@@ -2,7 +2,9 @@
 
 #include <filesystem>
 
+#include "collision/charactercollider.h"
 #include "furniture/furniture.h"
+#include "player/player.h"
 #include "tests/support/whole_game_test.h"
 #include "tools/builder/level.h"
 #include "tools/builder/piecemotion.h"
@@ -94,6 +96,23 @@ TEST_F(FurnitureAnimationTest, WakesWhatStandsOnAPiece)
     ASSERT_FALSE(load.IsAwake());
     Step(2);
     EXPECT_TRUE(load.IsAwake());
+}
+
+TEST_F(FurnitureAnimationTest, PushesWhoStandsInItsWay)
+{
+    Open("enable = on\n");
+    PLAYER& player = *MAIN_getPlayer();
+    CharacterCollider& collider = *player.GetCollider();
+    VEC3 place = {2, 1, 1};
+    MTX upright;
+    MTX_identity(&upright);
+    player.SetCell(FURNITURE::Find("sledge"_name)->cell);
+    collider.Reset();
+    for (int i = 0; i < 20; ++i) {
+        collider.Move(&player, upright, &place);
+        Step(1);
+    }
+    EXPECT_GT(place.x, 2.6f);
 }
 
 TEST_F(FurnitureAnimationTest, LoopsRunTheirCommandsAtTheSeamToo)

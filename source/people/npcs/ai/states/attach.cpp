@@ -64,7 +64,8 @@ void AI_STATE_ATTACH::Update(float, const AI_STATE_CONFIG&)
 static SEAT getSideAhead(const NPC& npc, const CCar& car)
 {
     const VEC3 ahead = ANGLE_getFacing(npc.GetHeading());
-    const VEC3 across = NPC::GetSeatPosition(car, SEAT::BESIDE_DRIVER) - NPC::GetSeatPosition(car, SEAT::BESIDE_PASSENGER);
+    const VEC3 across =
+        NPC::GetSeatPosition(car, SEAT::BESIDE_DRIVER) - NPC::GetSeatPosition(car, SEAT::BESIDE_PASSENGER);
     return VEC3_dot(&ahead, &across) > 0 ? SEAT::BESIDE_DRIVER : SEAT::BESIDE_PASSENGER;
 }
 
