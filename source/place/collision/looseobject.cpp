@@ -231,7 +231,8 @@ void LOOSE_OBJECT::WakeTouchingIn(const CELL* room)
     const auto wakeIn = [&](const CELL& side) {
         for (ENTITY* entity = side.contents.GetFirstBody(); entity; entity = entity->GetNextBody()) {
             const CELLENTITY_TYPE kind = static_cast<CELLENTITY*>(entity)->type;
-            if (CharacterCollider* const person = static_cast<CELLENTITY*>(entity)->GetCollider(); person && cell)
+            CharacterCollider* const person = static_cast<CELLENTITY*>(entity)->GetCollider();
+            if (person && cell && areNear(GetBoundingSphere(), getBall(*person->shape)))
                 person->isStartled = true;  // or it passes through who stands there, as doors do
             if (const VEC3 place = entity->GetPosition(); kind == CELLENTITY_CORPSE && touches(place, BODY_RADIUS))
                 static_cast<CELLENTITY*>(entity)->LoseGround(touches(place + UNDER_HIPS, BACK_RADIUS));
