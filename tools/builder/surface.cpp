@@ -376,6 +376,19 @@ bool isGround(const PART& part)
            std::ranges::none_of(part.triangles, looksDown);
 }
 
+/// Fences have no inside, and may go round a whole garden.
+bool isFence(const PART& part)
+{
+    constexpr float LEAST_LENGTH = 2;
+    const MODEL_BOX box = part.GetBox();
+    const VEC3 size = box.maximum - box.minimum;
+    const auto isUpright = [](const SURFACE_TRIANGLE& triangle) {
+        const auto& [a, b, c] = triangle.corners;
+        return std::fabs(cross(b - a, c - a).z) < SAME;
+    };
+    return std::max(size.x, size.y) > LEAST_LENGTH && std::ranges::all_of(part.triangles, isUpright);
+}
+
 /// Hoops round a barrel, and the like.
 bool isInsideAnother(const PART& part, std::span<const PART> parts)
 {
@@ -408,7 +421,7 @@ std::vector<SURFACE_TRIANGLE> BUILD_makeSurface(std::span<const MODEL_OBJECT> ob
                 if (isSolid(own, part.GetBox(), solid))
                     solids.push_back(solid);
                 panels.insert(panels.end(), own.begin(), own.end());
-            } else if (part.triangles.size() <= FEW || isGround(part)) {
+            } else if (part.triangles.size() <= FEW || isGround(part) || isFence(part)) {
                 surface.insert(surface.end(), part.triangles.begin(), part.triangles.end());
             } else if (!isInsideAnother(part, parts)) {
                 addPrism(part, surface);

@@ -2,7 +2,7 @@
 /// and of fine meshes; bodies need one closed surface of a few triangles, or they catch on hidden edges:
 /// - walls, floors and blocks end where another one begins, and neighbours share all corners;
 /// - a part of a mesh with many triangles becomes the upright prism around it, unless it is ground: wide, low, and
-///   without a side that looks down.
+///   without a side that looks down; or a fence: long, and upright.
 #pragma once
 #include <span>
 #include <string>

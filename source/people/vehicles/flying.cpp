@@ -75,9 +75,9 @@ bool CCar::GetFlatHeading(float step, VEC3* heading) const
     if (!DRIVING_getPoint(*m_spline, m_parameter, &here) ||
         !DRIVING_getPoint(*m_spline, m_parameter + m_direction * std::max(step, SHORTEST_STEP), &there))
         return false;
-    constexpr float UPRIGHT = 0.01f;  // straight up, the way in the plane is only rounding
+    constexpr float STEEP = 0.5f;  // there the curve sways to any side
     const VEC3 way = there - here;
-    *heading = std::hypot(way.x, way.y) > UPRIGHT * std::abs(way.z) ? flatten(way, m_startHeading) : m_startHeading;
+    *heading = std::hypot(way.x, way.y) > STEEP * std::abs(way.z) ? flatten(way, m_startHeading) : m_startHeading;
     return true;
 }
 
@@ -125,7 +125,9 @@ void CCar::FlySplineStep(float seconds)
 {
     m_parameter += m_direction * m_speed * seconds;
     m_speed = GetSplineSpeed();
-    if (VEC3 point; GetFlatHeading(m_vehicle.wheelbase * 0.05f, &m_startHeading)) {
+    if (VEC3 point, heading; GetFlatHeading(m_vehicle.wheelbase * 0.05f, &heading)) {
+        const float most = MATH_PI * seconds;  // only behind a steep way it has to turn so fast
+        m_startHeading = turn(m_startHeading, std::clamp(getAngle(m_startHeading, heading), -most, most));
         DRIVING_getPoint(*m_spline, m_parameter, &point);
         return Point(point, seconds);
     }

@@ -7,6 +7,7 @@
 #include "developer/dbg.h"
 #include "developer/gameconsole.h"
 #include "render/cameras/cameras.h"
+#include "scenery/fog.h"
 
 namespace {
 
@@ -99,6 +100,7 @@ void CAMERAS::FollowJump()
         camera.BeginAnew();
         camera.Update(0);
     });
+    FOG::FollowJump();
 }
 
 bool CAMERAS::IsPictureKept()

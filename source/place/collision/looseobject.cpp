@@ -51,7 +51,7 @@ static CORE getCore(const CPrimitive& shape)
 /// there, and bounces in the next one.
 void LOOSE_OBJECT::MoveBody(float seconds)
 {
-    constexpr float DEPTH = 0.25f;  // of its thickness: it touches the wall, however it is turned
+    constexpr float GAP = 0.1f;  // of its thickness: it touches the wall, and is not behind a thin one
     const VEC3 position = body->position;
     const CMatrix33 rotation = body->rotation;
     body->Integrate(seconds);
@@ -67,7 +67,7 @@ void LOOSE_OBJECT::MoveBody(float seconds)
         SEGMENTCOLLIDER cast;
         if (cast.CollideSegment({.start = start, .end = end, .cell = cell, .seenBy = SEEN_BY_ALL}) &&
             dot(cast.hitNormal, end - start) < 0)
-            body->SetPosition(body->position + cast.hitPoint - end - cast.hitNormal * (DEPTH * core.thickness));
+            body->SetPosition(body->position + cast.hitPoint - end + cast.hitNormal * (GAP * core.thickness));
     }
 }
 
@@ -231,7 +231,8 @@ void LOOSE_OBJECT::WakeTouchingIn(const CELL* room)
     const auto wakeIn = [&](const CELL& side) {
         for (ENTITY* entity = side.contents.GetFirstBody(); entity; entity = entity->GetNextBody()) {
             const CELLENTITY_TYPE kind = static_cast<CELLENTITY*>(entity)->type;
-            if (CharacterCollider* const person = static_cast<CELLENTITY*>(entity)->GetCollider(); person && cell)
+            CharacterCollider* const person = static_cast<CELLENTITY*>(entity)->GetCollider();
+            if (person && cell && areNear(GetBoundingSphere(), getBall(*person->shape)))
                 person->isStartled = true;  // or it passes through who stands there, as doors do
             if (const VEC3 place = entity->GetPosition(); kind == CELLENTITY_CORPSE && touches(place, BODY_RADIUS))
                 static_cast<CELLENTITY*>(entity)->LoseGround(touches(place + UNDER_HIPS, BACK_RADIUS));

@@ -111,7 +111,8 @@ TRIGGER::TRIGGER(ENTITY_MANAGER& manager, const TRIGGER_LINES& lines)
     else
         m_shape = std::make_unique<CSphere>(lines.position, lines.radius, nullptr);
     m_shape->PlaceUpright(lines.position, 2);
-    if (m_shape->GetBoundingRadius() == 0) {
+    const bool isCalled = !lines.isEnabled && VEC3_lengthSq(&lines.size) == 0;  // only by scripts: it needs no shape
+    if (m_shape->GetBoundingRadius() == 0 && !isCalled) {
         DEBUG_printPlace();
         DEBUG_printf("Trigger %s is a mere point: a box needs a size, and a sphere a radius\n", lines.name);
     }

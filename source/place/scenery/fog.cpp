@@ -42,7 +42,7 @@ struct FOG_STATE {
     PARTICLESYS_OWNER effect;
     CAMERA_FOG shown = {};
     bool isShown = false;
-    const CAMERA* camera = nullptr;  ///< Of the last update. Only compared.
+    bool hasJumped = false;  ///< The view, since the last update.
 };
 constinit FOG_STATE* s_fog = nullptr;
 
@@ -262,7 +262,7 @@ void fadeScreenFogs(const CAMERA& camera, float seconds)
         current.screenFog->Fade(camera, seconds, std::clamp(current.screenFogStrength, 0.0f, 1.0f));
 }
 
-/// The effect follows the player's camera.
+/// Rain falls in films, too.
 void moveEffect(const CAMERA& camera)
 {
     const VEC3 place = camera.GetPosition();
@@ -361,6 +361,12 @@ void FOG::SetScreenFog(FOG_DEF& fog, HASHNAME name, float strength)
 
 void FOG::ViewportHook() {}
 
+void FOG::FollowJump()
+{
+    if (s_fog)
+        s_fog->hasJumped = true;
+}
+
 void FOG::Update(float seconds)
 {
     if (!s_fog->isShown) {
@@ -375,13 +381,15 @@ void FOG::Update(float seconds)
         fog = &s_fog->definitions.front();
     // A film that cut from a cellar to a street would show nothing but the cellar's fog, for many seconds.
     constexpr float LONGEST_FADE = 1;
-    const bool isCut = std::exchange(s_fog->camera, camera) != camera && fog != s_fog->current;
+    const bool hasJumped = std::exchange(s_fog->hasJumped, false), isCut = hasJumped && fog != s_fog->current;
+    if (hasJumped)
+        s_fog->effect.Keep(nullptr);  // a new rain falls at once
     if (fog != s_fog->current)
         change(*fog);
-    if (camera)
+    if (camera) {
         fadeScreenFogs(*camera, isCut ? LONGEST_FADE : seconds);
+        moveEffect(*camera);
+    }
     s_fog->isShown &= !isCut;
-    if (const CAMERA* const eye = CAMERAS::GetPlayerCamera())
-        moveEffect(*eye);
     fadeCameras(seconds);
 }

@@ -1,5 +1,5 @@
 /// The air of the cells: fog that begins and ends at a distance, mist before the camera (screenfog.h), and an effect
-/// around it, such as rain. It changes slowly when the camera comes to another cell, and at once behind a film's cut.
+/// around it, such as rain. It changes slowly when the camera comes to another cell, and at once behind a cut.
 ///
 ///     [fog]                        ; in the level's ini file: every cell that no other fog names
 ///     colour    = 235 200 190
@@ -39,6 +39,7 @@ void LevelOpen();
 void LevelClose();
 void Update(float seconds);
 void ViewportHook();  ///< A viewport has another camera. Does nothing: the fog is set for all of them.
+void FollowJump();    ///< A film or a script has put the view somewhere else.
 FOG_DEF* Find(HASHNAME name);               ///< Null: there is none.
 FOG_DEF& FindOrCreate(const char* name);    ///< Null: the level's own.
 FOG_SCREENFOG* FindScreenFog(HASHNAME name);

@@ -109,6 +109,14 @@ class GAME_HUD : public HUD_SCREEN
 public:
     using HUD_SCREEN::HUD_SCREEN;
 
+    /// Behind a pause it is whole at once: the first picture would lack his weapons, and the black round a scope.
+    void HandleEvent(UI_EVENT event) override
+    {
+        HUD_SCREEN::HandleEvent(event);
+        if (event == UI_EVENT_ENTER)
+            Update(0);
+    }
+
     /// Cut scenes have the screen for themselves.
     void Update(float seconds) override
     {

@@ -346,10 +346,6 @@ void OBJECTIVE::UpdateAll(float /*seconds*/)
         OBJECTIVE& objective = s_objectives->list[i];
         const CELL_SECTION* const section = CELL_SECTION::GetCurrent();
         const bool isHere = objective.m_section == 0 || (section && section->GetNumber() == objective.m_section);
-        if (objective.m_isActive && objective.m_section != 0 && !CELL_SECTION::FindSection(objective.m_section)) {
-            DEBUG_printf("OBJECTIVE %s: the level has no section %d\n", objective.m_title.c_str(), objective.m_section);
-            objective.m_isActive = false;
-        }
         if (!objective.m_isActive || !isHere || !objective.Test())
             continue;
         objective.m_isActive = false;

@@ -183,7 +183,7 @@ VEC3 getInertia(const CPrimitive& shape, const VEC3& scale, float mass)
     const auto& capsule = static_cast<const CCapsule&>(shape);
     const float radius = capsule.radius * scale.x, length = capsule.length * scale.x;
     const float across = mass * (length * length / 12 + radius * radius / 2), along = mass * radius * radius / 2;
-    const VEC3& axis = capsule.orientation.row[2];  // with the moments of an upright one, a pole would fall through the floor
+    const VEC3& axis = capsule.orientation.row[2];  // with the moments of an upright one, a lying pole would whirl for ever
     return VEC3{across, across, across} + multiply(axis, axis) * (along - across);
 }
 

@@ -100,4 +100,20 @@ TEST_F(SurfaceTest, KeepsTheSlopesOfGround)
             EXPECT_NEAR(corner.z, corner.x * corner.x * 0.02f, 1e-4f);
 }
 
+/// A prism round it would have no width, or fill the garden.
+TEST_F(SurfaceTest, KeepsFencesAsTheyStand)
+{
+    std::string text;
+    for (int i = 0; i <= 8; ++i)
+        text += "v " + std::to_string(2 * i) + " " + std::to_string(i) + " 0\nv " + std::to_string(2 * i) + " " +
+                std::to_string(i) + " 1.5\n" + (i ? "f -4 -2 -1 -3\n" : "");
+    std::vector<MODEL_OBJECT> objects;
+    ASSERT_TRUE(BUILD_readObj(writeFile("fence.obj", text), objects));
+    const std::vector<SURFACE_TRIANGLE> surface = BUILD_makeSurface(objects, {});
+    EXPECT_EQ(surface.size(), 16u);
+    for (const SURFACE_TRIANGLE& triangle : surface)
+        for (const VEC3& corner : triangle.corners)
+            EXPECT_FLOAT_EQ(corner.x, 2 * corner.y);
+}
+
 }  // namespace

@@ -227,7 +227,8 @@ TEST_F(CarTest, HelicopterFliesBackFromTheEndOfItsRoute)
 TEST_F(CarTest, HelicopterNeverTurnsAtOnce)
 {
     AddEntities("[waypoint up1]\ngroup = up\norder = 1\npos = 5.1 -18.3 4\nvelocity = 30\n"
-                "[waypoint up2]\ngroup = up\norder = 2\npos = 5.1 -18.3 10\nvelocity = 30\n");
+                "[waypoint up2]\ngroup = up\norder = 2\npos = 5.1 -18.3 10\nvelocity = 30\n"
+                "[waypoint up3]\ngroup = up\norder = 3\npos = 20 -18.3 12\nvelocity = 30\n");
     m_helicopter.SetSplineByName("up"_name, CAR_END::TURN_BACK);
     VEC3 before, heading;
     m_helicopter.GetHeading(&before);

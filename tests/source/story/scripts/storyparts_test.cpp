@@ -68,7 +68,6 @@ protected:
                                          "[objective missing]\ntype = trigger nowhere kills nobody vehicle_finish none\n"
                                          "[objective never]\ntype = destroys nothing\n"
                                          "[objective twice]\n[objective twice]\ntype = external x\ntype = trigger a\n"
-                                         "[objective elsewhere]\nactive = on\nsection = 7\ntype = external x\n"
                                          "[objective acts]\nactive = on\ntype = trigger b\noutcome = trigger e enter\n";
     static constexpr char TIMERS[] =
         "[timer plain]\nactive = on\nperiod = 1\noutcome = trigger a enter\n"
@@ -139,7 +138,7 @@ TEST_F(StoryPartsTest, ObjectivesKnowWhatHappened)
     for (const char* const slip :
          {"'objecctive x'", "stylee RESULT", "Unkown objective type kill", "another objective has this name",
           "it takes the place of an earlier line", "another timer has this name", "waits for nothing",
-          "nothing reads the last values: 'period 1 5'", "OBJECTIVE elsewhere: the level has no section 7"})
+          "nothing reads the last values: 'period 1 5'"})
         EXPECT_THAT(log(), testing::HasSubstr(slip));
     EXPECT_TRUE(holds("missing")) << "who was never there is done with";
     EXPECT_THAT(log(), testing::HasSubstr("OBJECTIVE missing: condition 1 names what is not there, and counts as done"));

@@ -81,6 +81,11 @@ TEST_F(TourTest, TheRoomsFogIsThereFromTheBeginningAndBehindACut)
     view->SetCamera(static_cast<CAMERA*>(CAMERAS::GetManager().FindEntity("leaves")));  // on the quay
     MAIN_getGame()->Update(1.0f / 60);
     EXPECT_FLOAT_EQ(view->GetRenderCamera()->fogStart, FOG::Find("drizzle"_name)->nearDistance);
+    view->SetCamera(CAMERAS::GetPlayerCamera());
+    MAIN_getGame()->Update(1.0f / 60);
+    MAIN_getPlayer()->SetPosition({24, -1, 1}, 0);
+    MAIN_getGame()->Update(1.0f / 60);
+    EXPECT_FLOAT_EQ(view->GetRenderCamera()->fogStart, FOG::Find("drizzle"_name)->nearDistance);
 }
 
 /// Round and round through the streamed level, with a shot in each step: MINUTES=60 in the environment makes it an hour.
