@@ -34,11 +34,32 @@ std::optional<std::string> findKeyword(std::string_view keywords, const std::str
     return {};
 }
 
+/// Without floors and slopes, which may rise before who walks on them.
+std::vector<MODEL_OBJECT> findWalls(std::vector<MODEL_OBJECT> objects)
+{
+    constexpr float STEEPEST_FLOOR = 0.7071f;  // the upward share of its normal, as in the game
+    for (MODEL_OBJECT& object : objects) {
+        for (MODEL_BATCH& batch : object.batches) {
+            std::vector<uint32_t> walls;
+            const auto corner = [&](size_t i) { return batch.vertices[batch.indices[i]].position; };
+            for (size_t i = 0; i < batch.indices.size(); i += 3) {
+                VEC3 normal = cross(corner(i + 1) - corner(i), corner(i + 2) - corner(i));
+                VEC3_normalise(&normal, &normal);
+                if (normal.z <= STEEPEST_FLOOR)
+                    walls.insert(walls.end(), &batch.indices[i], &batch.indices[i] + 3);
+            }
+            batch.indices = std::move(walls);
+        }
+    }
+    return objects;
+}
+
 class PEOPLE_CHECK
 {
 public:
     PEOPLE_CHECK(const LEVEL_LINES& rooms, const LEVEL_TEXTS& texts, const BUILD_NAMES& names)
-        : m_rooms(rooms), m_texts(texts), m_names(names), m_obstacles(rooms.scene.objects)
+        : m_rooms(rooms), m_texts(texts), m_names(names), m_obstacles(rooms.scene.objects),
+          m_walls(findWalls(rooms.scene.objects))
     {
         FindLockedDoors(rooms.doors);
     }
@@ -65,7 +86,7 @@ private:
     const LEVEL_LINES& m_rooms;
     const LEVEL_TEXTS& m_texts;
     const BUILD_NAMES& m_names;
-    const BUILD_OBSTACLES m_obstacles;
+    const BUILD_OBSTACLES m_obstacles, m_walls;
     std::map<std::string, const BUILD_SECTION*> m_nodes;
     std::vector<LEVEL_DOOR> m_lockedDoors;  ///< When the level begins.
     std::set<std::string> m_walked;  ///< Routes of people.
@@ -243,9 +264,9 @@ bool PEOPLE_CHECK::CheckWay(const BUILD_TEXT_LINE& line, const std::string& goal
     };
     for (const float height : {0.5f, 1.5f}) {
         const VEC3 place = from - DOWN * height;
-        if (!m_obstacles.IsFree({place, way}, length))
+        if (!m_walls.IsFree({place, way}, length))
             return say("goes through a wall");
-        if (!m_obstacles.IsFree({place + side, way}, length) || !m_obstacles.IsFree({place - side, way}, length))
+        if (!m_walls.IsFree({place + side, way}, length) || !m_walls.IsFree({place - side, way}, length))
             return say("passes a wall too closely");
         for (const LEVEL_DOOR& door : m_lockedDoors)
             for (float along = 0; along < std::min(length, LONGEST); along += STEP)

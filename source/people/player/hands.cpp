@@ -14,7 +14,7 @@ void PLAYER_HANDS::TakeUp()
     m_isReady &= !m_isStowed;
     m_phase = REST;
     m_isPulled = m_isFiring = m_wantsLoad = m_hasFired = false;
-    m_recoil = 0;
+    m_recoil = m_lift = 0;
 }
 
 /// Guns that fire once a pull need the trigger to come back.
@@ -77,8 +77,13 @@ bool PLAYER_HANDS::UpdateReady(float seconds)
 
 void PLAYER_HANDS::Update(float seconds)
 {
+    constexpr float SINKING = 0.8f;
     const GunWeapon* const gun = GetGun();
     m_seconds = seconds;
+    if (m_pose.isHeldUp)
+        m_lift = std::min(m_lift + seconds / RISING, 1.0f);
+    else
+        m_lift = IsFree() && !m_pose.isInCover ? std::max(m_lift - seconds / SINKING, 0.0f) : 0;
     m_recoil = std::max(m_recoil - (gun ? gun->GetSpec().jolt.fall : 1) * seconds, 0.0f);
 }
 
@@ -185,6 +190,14 @@ void PLAYER_HANDS::StartPhase(PHASE phase, float seconds, const FRAMES& frames)
     m_frames = frames;
 }
 
+/// Out of the aim it sinks, and may turn back on the way. Behind a wall it does so as he turns round.
+float PLAYER_HANDS::GetFrameAtRest(bool isUp) const
+{
+    if (m_pose.isInCover || m_lift == (isUp ? 1 : 0))
+        return (isUp ? GetAimFrames() : Choose(m_clips.frames.raise, m_clips.frames.coverRaise)).from;
+    return std::lerp(m_clips.frames.lower.to, m_clips.frames.lower.from, m_lift);
+}
+
 /// Between phases they hold the weapon up to look along it, or let it hang.
 void PLAYER_HANDS::ShowWeaponAtRest()
 {
@@ -196,11 +209,11 @@ void PLAYER_HANDS::ShowWeaponAtRest()
     } else if (m_pose.isHeldUp && !HasJustComeOut()) {
         if (m_morph != MORPH_RAISED)
             StartMorphMap(MORPH_RAISED, BLEND);
-        SetUpperPoseAt(GetAimFrames().from);
-    } else if (m_phase == REST && !m_pose.isOnHisWay) {
+        SetUpperPoseAt(GetFrameAtRest(true));
+    } else if ((m_phase == REST || m_lift > 0) && !m_pose.isOnHisWay) {
         if (m_morph == MORPH_NOTHING && m_pose.isInCover)
             StartMorphMap(MORPH_REST, BLEND * 2);  // he has come to the wall
-        SetUpperPoseAt(Choose(m_clips.frames.raise, m_clips.frames.coverRaise).from);
+        SetUpperPoseAt(GetFrameAtRest(false));
     }
 }
 
@@ -219,6 +232,8 @@ void PLAYER_HANDS::Raise()
     StartMorphMap(MORPH_RAISED, BLEND);
     if (m_pose.isHeldUp && !HasJustComeOut())
         Settle();
+    else if (m_lift > 0 && !m_pose.isInCover)
+        StartPhase(RAISE, RISING * (1 - m_lift), {m_frame, m_clips.frames.lower.from});
     else
         StartPhase(RAISE, raise.GetLength() / GetLiftRate() * 0.25f * guns, raise);
 }

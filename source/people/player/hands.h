@@ -80,6 +80,7 @@ public:
 private:
     static constexpr int32_t OVERLAY = 1;
     static constexpr float SHORTEST = 0.001f;  ///< A phase, in seconds.
+    static constexpr float RISING = 0.15f;     ///< From rest to the aim.
     enum PHASE {
         REST, RAISE, SETTLE, READY, SHOOT, AIM_AGAIN, RECOVER, LOWER, BEGIN_LOADING, LOAD, END_LOADING, THROW
     };
@@ -93,6 +94,7 @@ private:
     void Advance();
     DUE UpdatePhase();
     DUE EndPhase();
+    float GetFrameAtRest(bool isUp) const;
     void ShowWeaponAtRest();
 
     /// Of his cover, for a shot: the gun is still upright.
@@ -126,6 +128,7 @@ private:
     float m_secondsLeft = 0, m_length = 1;  ///< Of the phase.
     FRAMES m_frames = {};                   ///< The part of the clip that it shows,
     float m_frame = 0;                      ///< and the one that is shown now.
+    float m_lift = 0;                       ///< Between phases. 1: he looks along it, 0: it hangs.
 
     bool m_isStowed = true, m_isReady = false;
     float m_holdSeconds = 0;     ///< How much longer they hold it up.

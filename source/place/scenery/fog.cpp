@@ -262,7 +262,7 @@ void fadeScreenFogs(const CAMERA& camera, float seconds)
         current.screenFog->Fade(camera, seconds, std::clamp(current.screenFogStrength, 0.0f, 1.0f));
 }
 
-/// The effect follows the player's camera.
+/// Rain falls in films, too.
 void moveEffect(const CAMERA& camera)
 {
     const VEC3 place = camera.GetPosition();
@@ -381,13 +381,15 @@ void FOG::Update(float seconds)
         fog = &s_fog->definitions.front();
     // A film that cut from a cellar to a street would show nothing but the cellar's fog, for many seconds.
     constexpr float LONGEST_FADE = 1;
-    const bool isCut = std::exchange(s_fog->hasJumped, false) && fog != s_fog->current;
+    const bool hasJumped = std::exchange(s_fog->hasJumped, false), isCut = hasJumped && fog != s_fog->current;
+    if (hasJumped)
+        s_fog->effect.Keep(nullptr);  // a new rain falls at once
     if (fog != s_fog->current)
         change(*fog);
-    if (camera)
+    if (camera) {
         fadeScreenFogs(*camera, isCut ? LONGEST_FADE : seconds);
+        moveEffect(*camera);
+    }
     s_fog->isShown &= !isCut;
-    if (const CAMERA* const eye = CAMERAS::GetPlayerCamera())
-        moveEffect(*eye);
     fadeCameras(seconds);
 }

@@ -123,9 +123,8 @@ ENTITYTIMER* ENTITYTIMER::Find(HASHNAME madeName)
 void ENTITYTIMER::Start(bool on)
 {
     if (m_isFinished) {
-        const bool hasRun = m_period <= 0;  // one that was switched off before shall not start
-        if (on && hasRun && !std::exchange(m_isEndTold, true))
-            DEBUG_printf("TIMER %s has run, and does so only once: it does not start again\n", m_title.c_str());
+        // One that was switched off before shall not start.
+        DEBUG_expect(!on || m_period > 0, "period > 0", "TIMER %s has run, and does so only once\n", m_title.c_str());
         return;
     }
     m_wait = WAIT::NONE;

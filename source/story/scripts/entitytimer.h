@@ -40,8 +40,7 @@ private:
 
     std::string m_title;
     HASHNAME m_name, m_npc;
-    bool m_isEnabled = false, m_isCounting = false, m_isFinished = false, m_isLossTold = false,
-         m_isEndTold = false;
+    bool m_isEnabled = false, m_isCounting = false, m_isFinished = false, m_isLossTold = false;
     float m_period = -1;
     WAIT m_wait = WAIT::NONE;
     AI_STATE_ID m_state = AI_STATE_ID::ANIM;

@@ -45,6 +45,7 @@ protected:
                                      "block high 7 6 0  9 7 2\nwalls wood\ntop wood\n"
                                      "cell street 10 0 0  14 10 5\nbottom stone\nwalls brick\ndoor gate yard street 2  1.6 2.2 leaf\n"
                                      "projector lamp 1 1 4 0 0 -1 40 6 glow\n"},
+            {"places/a/hill.obj", "v 3 1 0\nv 3 3 0\nv 5 1 0.9\nv 5 3 0.9\nv 7 1 0\nv 7 3 0\nf 1 3 4 2\nf 3 5 6 4\n"},
             {"places/a/setup.ini",
              "[portal gate]\nlocked = on\n[FOLDERS]\ncutscene = Films\\\n[FILES]\ntimers = timers.ini\nspeech = speech.ini\n"
              "visible = visible.ini\nobjectives = goals.ini\n"
@@ -193,6 +194,7 @@ TEST_F(LevelCheckTest, SaysWhatMayNotBeMeant)
         {"cell yard 0 0 0",        "bright brik\ncell yard 0 0 0", "line 1: nothing is made of 'brik'"},
         {"cell yard 0 0 0",        "textures $(GLOBAL)/inis\ncell yard 0 0 0", "line 3: there is no picture 'stone'"},
         {"load = street",          "load = yard",                "line 1: it does not load 'street', which is seen from 'yard'"},
+        {"block low",              "mesh hill.obj\nblock low",   "^$"},  // he walks over it
     };
     for (const auto& [word, other, doubt] : cases)
         EXPECT_THAT(Build(word, other, true), testing::ContainsRegex(doubt)) << word << " -> " << other;

@@ -249,6 +249,33 @@ TEST_F(FightingTest, AimsUpwardsWithArmOrTrunk)
     }
 }
 
+/// He looks along it, and no longer, and fires while it sinks: his hand never leaps.
+TEST_F(FightingTest, TheGunSinksOutOfTheAim)
+{
+    constexpr float FARTHEST = 0.2f;  // in a frame
+    const auto findHand = [] { return GetPlayer().GetAnimation()->GetBoneWorldPosition(ANIM_BONE_SKEL_RIGHT_HAND); };
+    for (const CONTROL_ACTION weapon : {WEAPON_1, WEAPON_2}) {
+        Tap(weapon);
+        Step(1);
+        VEC3 last = findHand();
+        const auto watch = [&](CONTROL_ACTION action, float seconds) {
+            Hold(action);
+            for (int frame = 0; static_cast<float>(frame) * frameTime < seconds; ++frame) {
+                StepFrame();
+                const VEC3 now = findHand(), way = now - last;
+                EXPECT_LT(VEC3_length(&way), FARTHEST) << static_cast<int32_t>(action) << ", frame " << frame;
+                last = now;
+            }
+            Release(action);
+        };
+        for (const float seconds : {0.3f, 0.7f, 2.0f}) {
+            watch(ZOOM, 1);
+            watch(ZOOM, seconds);
+            watch(ATTACK, 2);
+        }
+    }
+}
+
 /// He leans forward then, but not his guns.
 TEST_F(FightingTest, CrouchedHeAimsAheadToo)
 {
