@@ -380,7 +380,7 @@ void MissileSpec::Check()
     const bool isThrown = type == MISSILE_GRENADE || type == MISSILE_MOLOTOV || type == MISSILE_PIPEBOMB;
     if (isThrown && triggerTimer <= 0)
         DEBUG_printf("ARMOURY:WARNING: '%s' needs a trigger_timer above 0: it goes off beside the hand\n", name);
-    if (type != MISSILE_THROWABLE && effectiveRadius <= 0)
+    if (type != MISSILE_THROWABLE && damage > 0 && effectiveRadius <= 0)  // smoke needs neither
         DEBUG_printf("ARMOURY:WARNING: '%s' needs an effective_radius above 0: it does no harm\n", name);
     if (isThrown && !solid.isGiven)  // furniture that explodes may have an effect of its own
         DEBUG_printf("ARMOURY:WARNING: '%s' has no effect_solid: nobody sees or hears it go off\n", name);
