@@ -362,18 +362,12 @@ void addPrism(const PART& part, std::vector<SURFACE_TRIANGLE>& surface)
     });
 }
 
-/// Hills and ramps: what people walk on has to keep its slopes.
-bool isGround(const PART& part)
+/// Hills, bridges, houses: people walk on them, below them and in them.
+bool isWide(const PART& part)
 {
     constexpr float LEAST_WIDTH = 2;
     const MODEL_BOX box = part.GetBox();
-    const VEC3 size = box.maximum - box.minimum;
-    const auto looksDown = [](const SURFACE_TRIANGLE& triangle) {
-        const auto& [a, b, c] = triangle.corners;
-        return cross(b - a, c - a).z < -SAME;
-    };
-    return std::min(size.x, size.y) > LEAST_WIDTH && std::max(size.x, size.y) > 2 * size.z &&
-           std::ranges::none_of(part.triangles, looksDown);
+    return std::min(box.maximum.x - box.minimum.x, box.maximum.y - box.minimum.y) > LEAST_WIDTH;
 }
 
 /// Fences have no inside, and may go round a whole garden.
@@ -399,7 +393,7 @@ bool isInsideAnother(const PART& part, std::span<const PART> parts)
         box.minimum -= VEC3{MARGIN, MARGIN, MARGIN};
         box.maximum += VEC3{MARGIN, MARGIN, MARGIN};
         return &other != &part && other.triangles.size() > part.triangles.size() && box.Contains(own.minimum) &&
-               box.Contains(own.maximum) && !isGround(other);
+               box.Contains(own.maximum) && !isWide(other);
     });
 }
 
@@ -421,7 +415,7 @@ std::vector<SURFACE_TRIANGLE> BUILD_makeSurface(std::span<const MODEL_OBJECT> ob
                 if (isSolid(own, part.GetBox(), solid))
                     solids.push_back(solid);
                 panels.insert(panels.end(), own.begin(), own.end());
-            } else if (part.triangles.size() <= FEW || isGround(part) || isFence(part)) {
+            } else if (part.triangles.size() <= FEW || isWide(part) || isFence(part)) {
                 surface.insert(surface.end(), part.triangles.begin(), part.triangles.end());
             } else if (!isInsideAnother(part, parts)) {
                 addPrism(part, surface);
@@ -434,9 +428,13 @@ std::vector<SURFACE_TRIANGLE> BUILD_makeSurface(std::span<const MODEL_OBJECT> ob
 
 std::vector<SURFACE_TRIANGLE> BUILD_findGround(const MODEL_OBJECT& object)
 {
+    const auto looksUp = [](const SURFACE_TRIANGLE& triangle) {
+        const auto& [a, b, c] = triangle.corners;
+        return cross(b - a, c - a).z > 0;
+    };
     std::vector<SURFACE_TRIANGLE> ground;
     for (const PART& part : findParts(listTriangles(object, {})))
-        if (isGround(part))
-            ground.insert(ground.end(), part.triangles.begin(), part.triangles.end());
+        if (isWide(part))
+            std::ranges::copy_if(part.triangles, std::back_inserter(ground), looksUp);
     return ground;
 }

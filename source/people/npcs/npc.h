@@ -82,6 +82,7 @@ public:
     bool SetActive(bool on);  ///< Off, he is neither seen nor does he do anything.
     void SetAway(bool on);    ///< He sits in a vehicle that nobody sees now.
     void SetAtMount(bool on);  ///< One sees the gun that stands there, and not the one in his hand.
+    static bool IsAnybodyAtMount(const VEC3& gun);
     void Delete();
     void MoveTo(const VEC3& position);
     void PlaceAt(const VEC3& place);  ///< A step on: only x and y, unless he keeps his height over the place.

@@ -100,6 +100,20 @@ void NPC::UpdateAll(float seconds)
             npc->Pass(seconds, ENTITY_getStamp());
 }
 
+bool NPC::IsAnybodyAtMount(const VEC3& gun)
+{
+    constexpr float REACH = 1.5f;
+    if (!s_people)
+        return false;
+    for (LINKEDLIST<ENTITY>::PASS pass(s_people->manager.GetEntities()); ENTITY* entity = pass.Next();) {
+        const NPC& npc = static_cast<NPC&>(*entity);
+        const VEC3 way = npc.GetPosition() - gun;
+        if (npc.m_isAtMount && npc.IsActive() && !npc.IsDead() && VEC3_length(&way) < REACH)
+            return true;
+    }
+    return false;
+}
+
 // ---- Making one -----------------------------------------------------------------------------------------------------
 
 NPC* NPC::CreateFromInit(const NPC_INIT_RECORD& record)

@@ -7,6 +7,7 @@
 #include "collision/segmentcollider.h"
 #include "controls/control.h"
 #include "furniture/furniture_model.h"
+#include "npcs/npc.h"
 #include "player/deeds.h"
 #include "player/player.h"
 #include "weapons/arsenal.h"
@@ -197,7 +198,7 @@ void PLAYER::PickUpWeapon(FURNITURE& item)
     if (!spec)
         return;
     if (spec->kind == WeaponSpec::Gun && static_cast<const GunSpec*>(spec)->type == GUN_M60) {
-        prompts.canMount = m_mode != PLAYER_MODE::COVER;
+        prompts.canMount = m_mode != PLAYER_MODE::COVER && !NPC::IsAnybodyAtMount(item.GetPosition());
         if (prompts.canMount && m_wantsExchange)
             MountGun(item);
         return;

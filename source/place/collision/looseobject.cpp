@@ -232,8 +232,8 @@ void LOOSE_OBJECT::WakeTouchingIn(const CELL* room)
         for (ENTITY* entity = side.contents.GetFirstBody(); entity; entity = entity->GetNextBody()) {
             const CELLENTITY_TYPE kind = static_cast<CELLENTITY*>(entity)->type;
             CharacterCollider* const person = static_cast<CELLENTITY*>(entity)->GetCollider();
-            if (person && cell && areNear(GetBoundingSphere(), getBall(*person->shape)))
-                person->isStartled = true;  // or it passes through who stands there, as doors do
+            if (person && areNear(GetBoundingSphere(), getBall(*person->shape)))
+                person->isStartled = true;  // or it passes through who stands there
             if (const VEC3 place = entity->GetPosition(); kind == CELLENTITY_CORPSE && touches(place, BODY_RADIUS))
                 static_cast<CELLENTITY*>(entity)->LoseGround(touches(place + UNDER_HIPS, BACK_RADIUS));
             if (kind != CELLENTITY_WEAPON && kind != CELLENTITY_FURNITURE)

@@ -64,8 +64,8 @@ void readPlayback(UI_DESCRIPTION& description, const INIFILE_LINE_DATA& line)
         description.flags |= UI_PAUSES;
     else if (word == "close"_name)
         description.flags |= UI_CLOSES;
-    else
-        line.Report("playbackstate is pause or close; other words do nothing");
+    else if (word != "play"_name)
+        line.Report("playbackstate is play, pause or close; other words do nothing");
 }
 
 void readColour(UI_DESCRIPTION& description, const INIFILE_LINE_DATA& line)

@@ -81,6 +81,7 @@ TEST_F(SurfaceTest, PutsPrismsAroundFineMeshes)
     }
 }
 
+/// From above and from below, as a bridge.
 TEST_F(SurfaceTest, KeepsTheSlopesOfGround)
 {
     constexpr int STEPS = 8;
@@ -89,12 +90,13 @@ TEST_F(SurfaceTest, KeepsTheSlopesOfGround)
         for (const int y : {0, 4})
             text += "v " + std::to_string(i) + " " + std::to_string(y) + " " + std::to_string(i * i * 0.02f) + "\n";
     for (int i = 1; i <= 2 * STEPS; i += 2)
-        text += "f " + std::to_string(i) + " " + std::to_string(i + 2) + " " + std::to_string(i + 3) + " " +
-                std::to_string(i + 1) + "\n";
+        for (const auto& [second, fourth] : {std::pair{i + 2, i + 1}, {i + 1, i + 2}})
+            text += "f " + std::to_string(i) + " " + std::to_string(second) + " " + std::to_string(i + 3) + " " +
+                    std::to_string(fourth) + "\n";
     std::vector<MODEL_OBJECT> objects;
     ASSERT_TRUE(BUILD_readObj(writeFile("hill.obj", text), objects));
     const std::vector<SURFACE_TRIANGLE> surface = BUILD_makeSurface(objects, {});
-    EXPECT_EQ(surface.size(), 2u * STEPS);
+    EXPECT_EQ(surface.size(), 4u * STEPS);
     for (const SURFACE_TRIANGLE& triangle : surface)
         for (const VEC3& corner : triangle.corners)
             EXPECT_NEAR(corner.z, corner.x * corner.x * 0.02f, 1e-4f);

@@ -2,6 +2,7 @@
 #include "furniture/furniture.h"
 
 #include "base/memory/pools.h"
+#include "collision/charactercollider.h"
 #include "furniture/furniture_model.h"
 #include "tests/support/people_test.h"
 #include "velomat/rigs/rig.h"
@@ -395,15 +396,25 @@ TEST_F(FurnitureTest, LeavesOfADoorOpenEitherWay)
     EXPECT_FALSE(portal.flags & PORTAL_OPEN) << "nobody has opened what was not there";
 }
 
-TEST_F(FurnitureTest, DoorsPushAwayWhatSleepsInTheirWay)
+TEST_F(FurnitureTest, DoorsPushAwayWhatSleepsOrStandsInTheirWay)
 {
     const VEC3 place = {0.7f, 12.7f, 0};  // the gate stands open towards it
     const FURNITURE& chest = Put("c", "chest", place);
+    PLAYER& player = *MAIN_getPlayer();
+    VEC3 standing = {-0.7f, 12.1f, 1};
+    MTX upright;
+    MTX_identity(&upright);
+    player.SetPosition(standing, 0);
+    player.GetCollider()->Reset();
     PORTAL::FindByHash("gate"_name)->CloseDoors(true);
-    Step(1);
+    for (int frame = 0; frame < 60; ++frame) {
+        player.GetCollider()->Move(&player, upright, &standing);
+        StepFrame();
+    }
     const VEC3 way = chest.GetPosition() - place;
     EXPECT_GT(VEC3_length(&way), 0.1f);
     EXPECT_STREQ(chest.cell->GetName(), "yard") << "or nobody sees it before the shut door";
+    EXPECT_GT(std::abs(standing.y - 12), 0.4f) << "he does not stand in the shut door";
 }
 
 TEST_F(FurnitureTest, HangsFromItsHook)

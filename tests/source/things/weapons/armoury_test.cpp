@@ -72,7 +72,7 @@ TEST_F(ArmouryTest, SectionsMakeEntriesAndTheFirstOfANameIsFound)
          "[gun]\ndamage = 8\n"         // without a name it is skipped, and so are its lines
          "[HealthBox big]\ntype = 2\n"
          "[AmmoBox shells]\nNumClips = 3\nWeapon = club\n"
-         "[AmmoBox balls]\n[missile bomb]\ntype = pipebomb\n"
+         "[AmmoBox balls]\n[missile bomb]\ntype = pipebomb\ndamage = 5\n"
          "[GameBox crate]\ntype = 2\ntime = 1.5\npickup = club\n");
     EXPECT_EQ(Armoury::FindProjectile("P")->damage, 1);
     EXPECT_EQ(Armoury::FindProjectile("P")->headMultiply, 0);

@@ -92,7 +92,7 @@ void AI_STATE_ATTACK::FollowEnemy()
 
 void AI_STATE_ATTACK::GoToCover()
 {
-    if (!m_node)
+    if (!m_node || IsPlayerAt(*m_node))
         return SetSubState(FIND_COVER);
     if (m_npc.brain.MeleeAttack())
         return;

@@ -30,6 +30,7 @@ protected:
     bool BeginFrame(float seconds);
 
     const NAVCOVER* GetCover() const;  ///< Null: the man has none.
+    static bool IsPlayerAt(const NAVNODE& node);
     NAVNODE* ChooseCover() const;      ///< Against the enemy, wherever the man believes him.
     void Take(NAVNODE& node);  ///< The old cover stays claimed for a moment, so that he does not take it again at once.
     void SetOut(NAVNODE& node, int32_t goToCover);  ///< To a cover.
