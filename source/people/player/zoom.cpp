@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <utility>
 
 #include "base/maths/angles.h"
 #include "cameras/camera.h"
@@ -12,7 +13,20 @@ void PLAYER_ZOOM::Update(const GunSpec::ZOOM& view, bool hasScope, float seconds
     constexpr float IN_SECONDS = 0.3f, OUT_SECONDS = 0.1f;
     m_view = view;
     m_share = std::clamp(m_share + (m_isOn ? seconds / IN_SECONDS : -seconds / OUT_SECONDS), 0.0f, 1.0f);
-    m_isScopeShown = hasScope && m_share == 1;
+    ShowScope(hasScope && m_share == 1);
+}
+
+void PLAYER_ZOOM::End()
+{
+    ShowScope(false);
+    *this = {};
+}
+
+/// The HUD takes the black round it away in the next frame: until then the last picture stays.
+void PLAYER_ZOOM::ShowScope(bool on)
+{
+    if (std::exchange(m_isScopeShown, on) && !on)
+        CAMERAS::NoteJump();
 }
 
 /// A gun whose section says nothing of it leaves the view as wide as it is.

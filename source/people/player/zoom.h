@@ -7,7 +7,7 @@ class PLAYER_ZOOM
 public:
     void Toggle() { m_isOn = !m_isOn; }
     void Update(const GunSpec::ZOOM& view, bool hasScope, float seconds);
-    void End() { *this = {}; }  ///< At once.
+    void End();  ///< At once.
 
     bool IsOn() const { return m_isOn; }
     bool IsSeen() const { return m_isOn || m_share > 0; }  ///< The view still has to go back.
@@ -16,6 +16,8 @@ public:
     float GetFov() const;                                       ///< Radians.
 
 private:
+    void ShowScope(bool on);
+
     bool m_isOn = false, m_isScopeShown = false;
     float m_share = 0;  ///< Of the way in.
     GunSpec::ZOOM m_view = {};

@@ -320,9 +320,9 @@ void CAMERA::DebugDraw()
 
 void CAMERA::StartDeathCamera()
 {
-    m_obstruction = CAMERA_OBSTRUCTION(m_settings.strategy);  // what stood behind the player pulls no more
     approach = 0;
     m_special.StartDeath(*this);
+    CAMERAS::NoteJump();
 }
 
 void CAMERA::SetPlayerOrbit(const CAMERA_TURN& turn, float seconds)

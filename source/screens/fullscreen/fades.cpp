@@ -128,6 +128,12 @@ void MAIN_clearScreenFades()
         fade.flags = 0;
 }
 
+void MAIN_drawBlackFades()
+{
+    for (const int32_t slot : {FADE_BLACK, FADE_BLACK_2})
+        MAIN_drawScreenFade(slot);
+}
+
 void MAIN_updateScreenFades(float seconds)
 {
     for (int32_t slot = 0; slot < FADE_SLOTS; ++slot) {

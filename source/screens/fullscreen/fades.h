@@ -16,6 +16,7 @@ void MAIN_screenFadeIn(int32_t slot, int32_t delayFrames, float seconds);   ///<
 void MAIN_clearScreenFade(int32_t slot);
 void MAIN_clearScreenFades();
 void MAIN_updateScreenFades(float seconds);  ///< Once a frame; also draws.
+void MAIN_drawBlackFades();                  ///< When a pause ends, which hides them.
 
 /// The strength of a slot, from 0 to 1.
 float MAIN_getScreenFade(int32_t slot);

@@ -171,7 +171,7 @@ void HUD_SCREEN::UpdateDirections(float seconds)
 
 void HUD_SCREEN::ShowHint(uint32_t hint)
 {
-    m_hint = hint & HUD_HINT_FAILURE ? 0 : hint;
+    m_hint = hint == HUD_HINT_FAILURE ? 0 : hint;
     PlaceHint(hint);
 }
 

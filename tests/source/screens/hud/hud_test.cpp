@@ -183,7 +183,7 @@ TEST_F(HudTest, AWeaponInReachIsNamedWithWhatCameOfIt)
 TEST_F(HudTest, AHintIsThereUntilItIsTakenAway)
 {
     const struct { uint32_t hint; const char* shown; } steps[] = {
-        {5, "hint hintground "}, {7, "hint hintground "}, {0, ""}};
+        {5, "hint hintground "}, {7, "hint hintground "}, {9 | HUD_HINT_FAILURE, "largehint "}, {HUD_HINT_FAILURE, ""}};
     for (const auto& [hint, shown] : steps) {
         hud->ShowHint(hint);
         EXPECT_EQ(ListShown({"hint", "hintground", "largehint"}), shown);
