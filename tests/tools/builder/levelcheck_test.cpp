@@ -193,6 +193,7 @@ TEST_F(LevelCheckTest, SaysWhatMayNotBeMeant)
         {"cell yard 0 0 0",        "\xEF\xBB\xBF" "cell yard 0 0 0", "^$"},  // as some editors begin a text
         {"cell yard 0 0 0",        "bright brik\ncell yard 0 0 0", "line 1: nothing is made of 'brik'"},
         {"cell yard 0 0 0",        "textures $(GLOBAL)/inis\ncell yard 0 0 0", "line 3: there is no picture 'stone'"},
+        {"block low",              "textures $(GLOBAL)/inis\nmesh hill.obj\nblock low", "there is no picture ''"},
         {"load = street",          "load = yard",                "line 1: it does not load 'street', which is seen from 'yard'"},
         {"block low",              "mesh hill.obj\nblock low",   "^$"},  // he walks over it
     };
