@@ -196,6 +196,8 @@ TEST_F(LevelCheckTest, SaysWhatMayNotBeMeant)
         {"block low",              "textures $(GLOBAL)/inis\nmesh hill.obj\nblock low", "there is no picture ''"},
         {"load = street",          "load = yard",                "line 1: it does not load 'street', which is seen from 'yard'"},
         {"block low",              "mesh hill.obj\nblock low",   "^$"},  // he walks over it
+        {"block low",              "block a 3 1 0 7 3 0.2\ntop x\nwalls x\nblock b 3.4 1 0 6.6 3 0.4\ntop x\nwalls x\n"
+                                   "block c 3.8 1 0 6.2 3 0.6\ntop x\nwalls x\nblock low", "^$"},  // and over stairs
     };
     for (const auto& [word, other, doubt] : cases)
         EXPECT_THAT(Build(word, other, true), testing::ContainsRegex(doubt)) << word << " -> " << other;
