@@ -84,8 +84,8 @@ void PLAYER_HANDS::Update(float seconds)
         m_lift = 1;
     else if (m_pose.isHeldUp)
         m_lift = std::min(m_lift + seconds / RISING, 1.0f);
-    else if (IsFree() && !m_pose.isInCover)
-        m_lift = std::max(m_lift - seconds / (m_phase == LOWER ? m_length : SINKING), 0.0f);
+    else if (IsFree())
+        m_lift = std::max(m_lift - seconds / (m_phase == LOWER ? m_length : m_pose.isInCover ? RISING : SINKING), 0.0f);
     else
         m_lift = 0;
     m_recoil = std::max(m_recoil - (gun ? gun->GetSpec().jolt.fall : 1) * seconds, 0.0f);
@@ -194,12 +194,18 @@ void PLAYER_HANDS::StartPhase(PHASE phase, float seconds, const FRAMES& frames)
     m_frames = frames;
 }
 
-/// Out of the aim it sinks, and may turn back on the way. Behind a wall it does so as he turns round.
+/// Out of the aim it sinks, and may turn back on the way. Behind a wall it does so before it is in the wall.
 float PLAYER_HANDS::GetFrameAtRest(bool isUp) const
 {
-    if (m_pose.isInCover || m_lift == (isUp ? 1 : 0))
+    if (m_lift == (isUp ? 1 : 0))
         return (isUp ? GetAimFrames() : Choose(m_clips.frames.raise, m_clips.frames.coverRaise)).from;
-    return std::lerp(m_clips.frames.lower.to, m_clips.frames.lower.from, m_lift);
+    return GetSinkingFrame();
+}
+
+float PLAYER_HANDS::GetSinkingFrame() const
+{
+    const FRAMES& lower = Choose(m_clips.frames.lower, m_clips.frames.coverLower);
+    return std::lerp(lower.to, lower.from, m_lift);
 }
 
 /// Between phases they hold the weapon up to look along it, or let it hang.

@@ -95,6 +95,7 @@ private:
     DUE UpdatePhase();
     DUE EndPhase();
     float GetFrameAtRest(bool isUp) const;
+    float GetSinkingFrame() const;
     void ShowWeaponAtRest();
 
     /// Of his cover, for a shot: the gun is still upright.
