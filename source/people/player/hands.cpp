@@ -243,7 +243,7 @@ void PLAYER_HANDS::Raise()
     if (m_pose.isHeldUp && !HasJustComeOut())
         Settle();
     else if (m_lift > 0 && !m_pose.isInCover)
-        StartPhase(RAISE, RISING * (1 - m_lift), {m_frame, m_clips.frames.lower.from});
+        StartPhase(RAISE, RISING * (1 - m_lift), {GetSinkingFrame(), m_clips.frames.lower.from});
     else
         StartPhase(RAISE, raise.GetLength() / GetLiftRate() * 0.25f * guns, raise);
 }
@@ -298,12 +298,13 @@ void PLAYER_HANDS::Recover()
                           : HoldsSniperRifle() ? WITH_RIFLE
                           : HoldsLongGun()     ? WITH_LONG_GUN
                                                : SECONDS;
-    StartPhase(RECOVER, seconds, {m_frame, GetFrameAfterShot(GetAimFrames().to)});
+    StartPhase(RECOVER, seconds, {m_frame, GetFrameAfterShot()});
 }
 
 /// The clip's frames between a shot in cover and the aim there are a reload's: the arms stay.
-float PLAYER_HANDS::GetFrameAfterShot(float aim) const
+float PLAYER_HANDS::GetFrameAfterShot() const
 {
+    const float aim = GetAimFrames().to;
     return m_pose.isInCover && m_frame < aim ? m_frame : aim;
 }
 
@@ -319,7 +320,7 @@ void PLAYER_HANDS::StartWeaponAction()
     constexpr float AGAIN = 0.075f;
     if (m_phase != RECOVER) {
         StartMorphMap(MORPH_RAISED, AGAIN);
-        StartPhase(AIM_AGAIN, AGAIN, {m_frame, GetFrameAfterShot(GetAimFrames().from)});
+        StartPhase(AIM_AGAIN, AGAIN, {GetSinkingFrame(), Choose(m_clips.frames.lower, m_clips.frames.coverLower).from});
     } else if (m_arsenal.IsCurrentManualFire(Arsenal::RIGHT)) {
         Settle();
     } else {
@@ -360,13 +361,16 @@ int32_t PLAYER_HANDS::CountMissingRounds() const
     return gun ? std::min(capacity - gun->RoundsRemaining, gun->ClipsRemaining) : 0;
 }
 
+/// A gun that is up sinks first: in the clip that comes before.
 void PLAYER_HANDS::StartLoading()
 {
     m_wantsLoad = false;
     if (CountMissingRounds() <= 0)
         return;
-    const FRAMES& frames = Choose(m_clips.frames.reloadStart, m_clips.frames.coverReloadStart);
+    FRAMES frames = Choose(m_clips.frames.reloadStart, m_clips.frames.coverReloadStart);
     const float seconds = frames.GetLength() / GetLiftRate();
+    if (m_lift > 0)
+        frames.from = GetSinkingFrame();
     ForgetShots();
     StartMorphMap(MORPH_RELOAD, std::max(seconds / 2, SHORTEST));
     StartPhase(BEGIN_LOADING, seconds, frames);

@@ -104,7 +104,7 @@ private:
     void Settle();
     DUE UpdateShot();
     void Recover();
-    float GetFrameAfterShot(float aim) const;
+    float GetFrameAfterShot() const;
     bool CanFireAgain() const;
     void StartWeaponAction();
     void Lower();
