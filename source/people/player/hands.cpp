@@ -80,10 +80,14 @@ void PLAYER_HANDS::Update(float seconds)
     constexpr float SINKING = 0.8f;
     const GunWeapon* const gun = GetGun();
     m_seconds = seconds;
-    if (m_pose.isHeldUp)
+    if (IsUp())
+        m_lift = 1;
+    else if (m_pose.isHeldUp)
         m_lift = std::min(m_lift + seconds / RISING, 1.0f);
+    else if (IsFree() && !m_pose.isInCover)
+        m_lift = std::max(m_lift - seconds / (m_phase == LOWER ? m_length : SINKING), 0.0f);
     else
-        m_lift = IsFree() && !m_pose.isInCover ? std::max(m_lift - seconds / SINKING, 0.0f) : 0;
+        m_lift = 0;
     m_recoil = std::max(m_recoil - (gun ? gun->GetSpec().jolt.fall : 1) * seconds, 0.0f);
 }
 

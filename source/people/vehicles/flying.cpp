@@ -75,7 +75,7 @@ bool CCar::GetFlatHeading(float step, VEC3* heading) const
     if (!DRIVING_getPoint(*m_spline, m_parameter, &here) ||
         !DRIVING_getPoint(*m_spline, m_parameter + m_direction * std::max(step, SHORTEST_STEP), &there))
         return false;
-    constexpr float STEEP = 0.5f;  // there the curve sways to any side
+    constexpr float STEEP = 1;  // there it takes off or lands, and the curve sways to any side
     const VEC3 way = there - here;
     *heading = std::hypot(way.x, way.y) > STEEP * std::abs(way.z) ? flatten(way, m_startHeading) : m_startHeading;
     return true;

@@ -282,10 +282,15 @@ void WeaponSpec::Dump() const
     DEBUG_printf("Model %s\n", model);
 }
 
+void WeaponSpec::Expect(bool isFine, const char* fault) const
+{
+    if (!isFine)
+        DEBUG_printf("ARMOURY:WARNING: '%s' %s\n", name, fault);
+}
+
 void WeaponSpec::Check()
 {
-    if (!*model)
-        DEBUG_printf("ARMOURY:WARNING: '%s' has no model: nobody can hold it\n", name);
+    Expect(*model, "has no model: nobody can hold it");
 }
 
 FURNITURE* WeaponSpec::CreateModelInstance() const
@@ -320,14 +325,10 @@ void GunSpec::Check()
             DEBUG_printf("ARMOURY:WARNING: Gun '%s' needs a %s above 0\n", name, keyword);
             value = standard;
         }
-    if (effectiveRange <= 0)
-        DEBUG_printf("ARMOURY:WARNING: Gun '%s' has no EffectiveRange: its bullets end at the muzzle\n", name);
-    if (clipCapacity <= 0)
-        DEBUG_printf("ARMOURY:WARNING: Gun '%s' needs a ClipCapacity above 0: it never fires\n", name);
-    if (maxClips <= 0)
-        DEBUG_printf("ARMOURY:WARNING: Gun '%s' needs a MaxNumOfClips above 0: nobody can load it again\n", name);
-    if (!projectile)
-        DEBUG_printf("ARMOURY:WARNING: Gun '%s' has no ProjectileType that stands before it: it does no harm\n", name);
+    Expect(effectiveRange > 0, "has no EffectiveRange: its bullets end at the muzzle");
+    Expect(clipCapacity > 0, "needs a ClipCapacity above 0: it never fires");
+    Expect(maxClips > 0, "needs a MaxNumOfClips above 0: nobody can load it again");
+    Expect(projectile, "has no ProjectileType that stands before it: it does no harm");
 }
 
 int32_t GunSpec::GetRounds(int32_t clips) const
@@ -378,12 +379,11 @@ const INIFILE_KEYWORD* MissileSpec::GetKeys() const
 void MissileSpec::Check()
 {
     const bool isThrown = type == MISSILE_GRENADE || type == MISSILE_MOLOTOV || type == MISSILE_PIPEBOMB;
-    if (isThrown && triggerTimer <= 0)
-        DEBUG_printf("ARMOURY:WARNING: '%s' needs a trigger_timer above 0: it goes off beside the hand\n", name);
-    if (type != MISSILE_THROWABLE && damage > 0 && effectiveRadius <= 0)  // smoke needs neither
-        DEBUG_printf("ARMOURY:WARNING: '%s' needs an effective_radius above 0: it does no harm\n", name);
-    if (isThrown && !solid.isGiven)  // furniture that explodes may have an effect of its own
-        DEBUG_printf("ARMOURY:WARNING: '%s' has no effect_solid: nobody sees or hears it go off\n", name);
+    const bool harmsAround = type != MISSILE_THROWABLE && damage > 0;  // smoke does not
+    Expect(!isThrown || triggerTimer > 0, "needs a trigger_timer above 0: it goes off beside the hand");
+    Expect(!harmsAround || effectiveRadius > 0, "needs an effective_radius above 0: it does no harm");
+    // Furniture that explodes may have an effect of its own.
+    Expect(!isThrown || solid.isGiven, "has no effect_solid: nobody sees or hears it go off");
 }
 
 void MissileSpec::Dump() const

@@ -50,6 +50,7 @@ public:
 
 protected:
     WeaponSpec(const char* itsName, KIND itsKind);
+    void Expect(bool isFine, const char* fault) const;  ///< Else the log tells the fault.
     virtual const INIFILE_KEYWORD* GetKeys() const = 0;
 };
 

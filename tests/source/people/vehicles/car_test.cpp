@@ -328,15 +328,22 @@ TEST_F(CarTest, WhoseLastNodeIsBelowTheVehicleGetsInAllTheSame)
     EXPECT_TRUE(StepUntil(20, [&] { return passenger.movement.isAttached; })) << passenger.GetPosition().y;
 }
 
-/// There is one node at the vehicle, and only one man at a time can walk to it.
+/// They begin at the same node; and there is one at the vehicle, or one at each door.
 TEST_F(CarTest, TwoWhoGetInWalkThereOneAfterTheOther)
 {
-    AddEntities("[navnode v1]\nset = v\npos = -3 -14 0\nlink1 = v2\n[navnode v2]\nset = v\npos = -3 -21.5 0\nlink1 = v1\n");
-    const NPC& driver = Make("driver", "pos = -3.5 -12 0\nnavnodes = v\nstate = state_driver van nospline enter");
-    const NPC& second = Make("second", "pos = -2.5 -12 0\nnavnodes = v\nstate = state_passenger van enter");
-    Step(3);
-    EXPECT_FALSE(driver.movement.isAttached || second.movement.isAttached);
-    EXPECT_TRUE(StepUntil(20, [&] { return driver.movement.isAttached && second.movement.isAttached; }));
+    AddEntities("[navnode v1]\nset = v\npos = -3 -14 0\nlink1 = v2\n[navnode v2]\nset = v\npos = -3 -21.5 0\nlink1 = v1\n"
+                "[navnode w1]\nset = w\npos = -3 -14 0\nlink1 = w2\nlink2 = w3\n"
+                "[navnode w2]\nset = w\npos = -4.8 -22 0\nlink1 = w1\n[navnode w3]\nset = w\npos = -1.2 -22 0\nlink1 = w1\n");
+    for (const auto& [nodes, seconds] : {std::pair{"navnodes = v\n", 20.0f}, std::pair{"navnodes = w\n", 7.0f}}) {
+        NPC& driver = Make("driver", std::string(nodes) + "pos = -2.5 -12 0\nstate = state_driver van nospline enter");
+        NPC& second = Make("second", std::string(nodes) + "pos = -3.5 -12 0\nstate = state_passenger van enter");
+        Step(3);
+        EXPECT_FALSE(driver.movement.isAttached || second.movement.isAttached) << nodes;
+        EXPECT_TRUE(StepUntil(seconds, [&] { return driver.movement.isAttached && second.movement.isAttached; })) << nodes;
+        driver.Destroy();
+        second.Destroy();
+        Step(0.2f);
+    }
 }
 
 TEST_F(CarTest, WhoRidesComesAlongOutOfSight)

@@ -118,14 +118,18 @@ void AI_STATE_RIDE::SitDown(CCar& car, const AI_STATE_CONFIG& config)
         car.SetSplineByName(words->spline, CAR_END::STOP);
 }
 
-/// The vehicle may stand on the last node: then the man gets in from where it stops him. While another one walks to that
-/// node there is no way for him: he waits.
+/// The vehicle may stand on the last node: then the man gets in from where it stops him. While another one walks to the
+/// first or the last node there is no way for him: he waits.
 void AI_STATE_RIDE::WalkToDoor(CCar& car, float seconds)
 {
     constexpr float NEAR_SQ = 16;
+    AI& brain = m_npc.brain;
     const VEC3 door = NPC::GetSeatPosition(car, m_place.door), position = m_npc.GetPosition();
     const bool isNear = VEC3_distanceSq(&position, &door) < NEAR_SQ || !NAVNODE::SetExists(m_nodes),
-               hasEnded = m_npc.brain.MoveTo(m_nodes, door, false), hasStopped = m_npc.brain.HasStopped(seconds);
+               hasStopped = brain.HasStopped(seconds);
+    const NAVNODE* const first = brain.path.GetCount() == 0 ? NAVNODE::FindNearest(m_nodes, position) : nullptr;
+    const bool isTaken = first && !first->IsFree() && !isNear && !hasStopped,
+               hasEnded = isTaken || brain.MoveTo(m_nodes, door, false);
     if (hasEnded ? !isNear && !hasStopped : !isNear || !hasStopped)
         return m_npc.PlaySmoothly(hasEnded ? NPC_ACTION::STAND : NPC_ACTION::WALK);
     car.OpenSection(m_place.section, OPENING, 0);
