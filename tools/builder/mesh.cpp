@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <array>
 #include <map>
+#include <numeric>
 
 namespace {
 
@@ -81,13 +82,36 @@ void BUILD_divide(MODEL_BATCH& batch, float longestSide)
     }
 }
 
+/// Cuts off one corner after the other where the triangle lies in the face: an arch or a doorway has corners inside.
 void BUILD_addFace(MODEL_BATCH& batch, const std::vector<MODEL_VERTEX>& corners)
 {
     const size_t first = batch.vertices.size();
     batch.vertices.insert(batch.vertices.end(), corners.begin(), corners.end());
+    VEC3 normal{};
     for (size_t i = 2; i < corners.size(); ++i)
-        for (const size_t corner : {size_t{0}, i - 1, i})
+        normal += cross(corners[i - 1].position - corners[0].position, corners[i].position - corners[0].position);
+    std::vector<size_t> left(corners.size());
+    std::iota(left.begin(), left.end(), size_t{0});
+    const auto getArea = [&](size_t a, size_t b, size_t c) {
+        const VEC3& start = corners[a].position;
+        return dot(cross(corners[b].position - start, corners[c].position - start), normal);
+    };
+    const auto isInFace = [&](size_t i) {
+        const size_t a = left[i - 1], b = left[i], c = left[(i + 1) % left.size()];
+        return getArea(a, b, c) >= 0 && std::ranges::none_of(left, [&](size_t other) {
+                   return other != a && other != b && other != c && getArea(a, b, other) > 0 &&
+                          getArea(b, c, other) > 0 && getArea(c, a, other) > 0;
+               });
+    };
+    while (left.size() >= 3) {
+        size_t i = 1;
+        while (i < left.size() && !isInFace(i))
+            ++i;
+        i = i < left.size() ? i : 1;
+        for (const size_t corner : {left[i - 1], left[i], left[(i + 1) % left.size()]})
             batch.indices.push_back(static_cast<uint32_t>(first + corner));
+        left.erase(left.begin() + static_cast<ptrdiff_t>(i));
+    }
 }
 
 void BUILD_cut(std::vector<MODEL_OBJECT>& objects)

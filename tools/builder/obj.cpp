@@ -99,6 +99,19 @@ MODEL_BATCH& OBJ_READER::GetBatch()
     return found != batches.end() ? *found : batches.emplace_back(MODEL_BATCH{.material = m_material});
 }
 
+/// To the last face's corners that have none: that of its first triangle with an area.
+void giveNormals(MODEL_BATCH& batch, size_t firstVertex, size_t firstIndex)
+{
+    VEC3 normal{};
+    const auto getCorner = [&](size_t i) { return batch.vertices[batch.indices[i]].position; };
+    for (size_t i = firstIndex; i < batch.indices.size() && VEC3_lengthSq(&normal) == 0; i += 3)
+        normal = cross(getCorner(i + 1) - getCorner(i), getCorner(i + 2) - getCorner(i));
+    VEC3_normalise(&normal, &normal);
+    for (size_t i = firstVertex; i < batch.vertices.size(); ++i)
+        if (VEC3_lengthSq(&batch.vertices[i].normal) == 0)
+            batch.vertices[i].normal = normal;
+}
+
 bool OBJ_READER::ReadFace(std::istringstream& values)
 {
     std::vector<MODEL_VERTEX> corners;
@@ -107,12 +120,10 @@ bool OBJ_READER::ReadFace(std::istringstream& values)
             return m_in.Fail("a corner names a point, a coordinate or a normal that does not come before it.");
     if (corners.size() < 3 || corners.size() > 0xFF)
         return m_in.Fail("a face needs 3 to 255 corners.");
-    VEC3 faceNormal = cross(corners[1].position - corners[0].position, corners[2].position - corners[0].position);
-    VEC3_normalise(&faceNormal, &faceNormal);
-    for (MODEL_VERTEX& corner : corners)
-        if (VEC3_lengthSq(&corner.normal) == 0)
-            corner.normal = faceNormal;
-    BUILD_addFace(GetBatch(), corners);
+    MODEL_BATCH& batch = GetBatch();
+    const size_t firstIndex = batch.indices.size();
+    BUILD_addFace(batch, corners);
+    giveNormals(batch, batch.vertices.size() - corners.size(), firstIndex);
     return true;
 }
 

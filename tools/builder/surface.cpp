@@ -362,25 +362,13 @@ void addPrism(const PART& part, std::vector<SURFACE_TRIANGLE>& surface)
     });
 }
 
-/// Hills, bridges, houses: people walk on them, below them and in them.
-bool isWide(const PART& part)
-{
-    constexpr float LEAST_WIDTH = 2;
-    const MODEL_BOX box = part.GetBox();
-    return std::min(box.maximum.x - box.minimum.x, box.maximum.y - box.minimum.y) > LEAST_WIDTH;
-}
-
-/// Fences have no inside, and may go round a whole garden.
-bool isFence(const PART& part)
+/// Hills, bridges, walls with windows, fences: people walk on them, below them and through them.
+bool isLong(const PART& part)
 {
     constexpr float LEAST_LENGTH = 2;
     const MODEL_BOX box = part.GetBox();
-    const VEC3 size = box.maximum - box.minimum;
-    const auto isUpright = [](const SURFACE_TRIANGLE& triangle) {
-        const auto& [a, b, c] = triangle.corners;
-        return std::fabs(cross(b - a, c - a).z) < SAME;
-    };
-    return std::max(size.x, size.y) > LEAST_LENGTH && std::ranges::all_of(part.triangles, isUpright);
+    const AXIS axis = box.FindLongestSide();
+    return box.maximum.*axis - box.minimum.*axis > LEAST_LENGTH;
 }
 
 /// Hoops round a barrel, and the like.
@@ -393,7 +381,7 @@ bool isInsideAnother(const PART& part, std::span<const PART> parts)
         box.minimum -= VEC3{MARGIN, MARGIN, MARGIN};
         box.maximum += VEC3{MARGIN, MARGIN, MARGIN};
         return &other != &part && other.triangles.size() > part.triangles.size() && box.Contains(own.minimum) &&
-               box.Contains(own.maximum) && !isWide(other);
+               box.Contains(own.maximum) && !isLong(other);
     });
 }
 
@@ -415,7 +403,7 @@ std::vector<SURFACE_TRIANGLE> BUILD_makeSurface(std::span<const MODEL_OBJECT> ob
                 if (isSolid(own, part.GetBox(), solid))
                     solids.push_back(solid);
                 panels.insert(panels.end(), own.begin(), own.end());
-            } else if (part.triangles.size() <= FEW || isWide(part) || isFence(part)) {
+            } else if (part.triangles.size() <= FEW || isLong(part)) {
                 surface.insert(surface.end(), part.triangles.begin(), part.triangles.end());
             } else if (!isInsideAnother(part, parts)) {
                 addPrism(part, surface);
@@ -434,7 +422,7 @@ std::vector<SURFACE_TRIANGLE> BUILD_findGround(const MODEL_OBJECT& object)
     };
     std::vector<SURFACE_TRIANGLE> ground;
     for (const PART& part : findParts(listTriangles(object, {})))
-        if (isWide(part))
+        if (isLong(part))
             std::ranges::copy_if(part.triangles, std::back_inserter(ground), looksUp);
     return ground;
 }

@@ -89,7 +89,7 @@ private:
     bool IsInView(const CELL* cell);
     void SampleColours(const CELL* cell, const VEC3& position);
     void CreateShadow();
-    void TurnShadow();
+    void ChangeShadow(const CELL* cell);
     void UpdateLights(const CELL* cell, const VEC3& position);
     VEC3 FindAmbient() const;
 

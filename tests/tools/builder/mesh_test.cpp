@@ -40,6 +40,29 @@ TEST_F(MeshTest, ReadsObj)
     }
 }
 
+/// From whichever corner its outline begins, even one on a straight side.
+TEST_F(MeshTest, LeavesDoorwaysOpen)
+{
+    constexpr int CORNERS = 9;
+    for (int first = 0; first < CORNERS; ++first) {
+        std::string text = "v 0 0 0\nv 1 0 0\nv 2 0 0\nv 2 2 0\nv 4 2 0\nv 4 0 0\nv 6 0 0\nv 6 3 0\nv 0 3 0\nf";
+        for (int i = 0; i < CORNERS; ++i)
+            text += " " + std::to_string((first + i) % CORNERS + 1);
+        std::vector<MODEL_OBJECT> objects;
+        ASSERT_TRUE(BUILD_readObj(writeFile("front.obj", text + "\n"), objects));
+        const MODEL_BATCH& batch = objects[0].batches[0];
+        float area = 0;
+        for (size_t i = 0; i < batch.indices.size(); i += 3) {
+            const auto corner = [&](size_t n) { return batch.vertices[batch.indices[i + n]].position; };
+            const float part = cross(corner(1) - corner(0), corner(2) - corner(0)).z / 2;
+            EXPECT_GE(part, 0) << first;
+            area += part;
+        }
+        EXPECT_EQ(area, 6 * 3 - 2 * 2) << first;
+        EXPECT_EQ(batch.vertices[0].normal.z, 1) << first;
+    }
+}
+
 TEST_F(MeshTest, BuildsRooms)
 {
     std::vector<MODEL_OBJECT> objects;

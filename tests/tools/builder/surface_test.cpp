@@ -81,13 +81,13 @@ TEST_F(SurfaceTest, PutsPrismsAroundFineMeshes)
     }
 }
 
-/// From above and from below, as a bridge.
+/// From above and from below, as a narrow bridge.
 TEST_F(SurfaceTest, KeepsTheSlopesOfGround)
 {
     constexpr int STEPS = 8;
     std::string text;
     for (int i = 0; i <= STEPS; ++i)
-        for (const int y : {0, 4})
+        for (const int y : {0, 1})
             text += "v " + std::to_string(i) + " " + std::to_string(y) + " " + std::to_string(i * i * 0.02f) + "\n";
     for (int i = 1; i <= 2 * STEPS; i += 2)
         for (const auto& [second, fourth] : {std::pair{i + 2, i + 1}, {i + 1, i + 2}})

@@ -271,7 +271,9 @@ TEST_F(FightingTest, TheGunSinksOutOfTheAim)
         for (const float seconds : {0.3f, 0.7f, 2.0f}) {
             watch(ZOOM, 1);
             watch(ZOOM, seconds);
-            watch(ATTACK, 2);
+            watch(ATTACK, 0.9f);
+            watch(ZOOM, 0.3f);
+            watch(ZOOM, 2);
         }
     }
 }

@@ -157,14 +157,17 @@ TEST_F(ModelLightTest, TakesTheColoursOfItsPlaceUnlessItHasItsOwn)
 TEST_F(ModelLightTest, ItsShadowIsAsDarkAsThePlaceIsBrightAndFallsAsTheLightDoes)
 {
     m_model.SetShadowFlags(true, true);
+    Light(0);
+    m_cell.shadowIntensity = 0.4f;  // at once, as nobody has seen the shadow yet
     const VEC3 aslant = {0, -0.8f, -0.6f};
     MODEL_setLevelLight(0, {.colour = {1, 1, 1}, .direction = aslant});
     for (const float brightness : {0.0f, 0.55f, 1.0f}) {
         const VEC3 colour = VEC3{255, 255, 255} * brightness;
         m_model.OverrideColourB(true, &colour);
-        Light(0, 500);
+        Light(0);
         const VQ_SHADOWMAP& shadow = m_model.GetShadow();
         EXPECT_NEAR(shadow.strengthA, std::max((brightness - 0.1f) / 0.9f, 0.0f), 0.01f);
+        EXPECT_NEAR(shadow.strengthB, 0.4f, 0.01f);
         EXPECT_NEAR(dot(shadow.direction, aslant), 1, 0.001f);
     }
 }
