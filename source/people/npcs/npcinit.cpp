@@ -6,6 +6,7 @@
 #include "base/ini/ini.h"
 #include "base/strings/strings.h"
 #include "developer/editor.h"
+#include "levels/entitylines.h"
 #include "levels/level.h"
 #include "navigation/node.h"
 #include "npcs/npc.h"
@@ -17,18 +18,11 @@ constexpr int32_t NPC_INIT_NUM_NPCS = 175;
 
 // ---- Lines that hold more than values -------------------------------------------------------------------------------
 
-void readName(void* field, INIFILE_LINE_DATA* line)
-{
-    const char* const name = line->GetArg(0);
-    *static_cast<HASHNAME*>(field) = name ? HASHNAME(name) : HASHNAME();
-    line->ReportBeyond(1);
-}
-
 /// "none": his hand is empty.
 void readHeld(void* field, INIFILE_LINE_DATA* line)
 {
     if (line->HasValues(1) && !STRING_isSame(line->GetArg(0), "none"))
-        readName(field, line);
+        ENTITY_readName(field, line);
 }
 
 void readAffiliation(void* field, INIFILE_LINE_DATA* line)
@@ -83,10 +77,10 @@ constexpr INIFILE_ENUM HEADS[] = {
 #define FIELD(name) offsetof(NPC_INIT_RECORD, name)
 #define PERSON(name) offsetof(NPC_INIT_RECORD, person.name)
 constexpr INIFILE_KEYWORD KEYS[] = {
-    {"group",               INI_TYPE::Function, readName,         FIELD(group)},
-    {"speech",              INI_TYPE::Function, readName,         PERSON(speechGroup)},
-    {"model",               INI_TYPE::Function, readName,         PERSON(model)},
-    {"navnodes",            INI_TYPE::Function, readName,         PERSON(navNodes)},
+    {"group",               INI_TYPE::Function, ENTITY_readName,  FIELD(group)},
+    {"speech",              INI_TYPE::Function, ENTITY_readName,  PERSON(speechGroup)},
+    {"model",               INI_TYPE::Function, ENTITY_readName,  PERSON(model)},
+    {"navnodes",            INI_TYPE::Function, ENTITY_readName,  PERSON(navNodes)},
     {"weapon",              INI_TYPE::Function, readHeld,         FIELD(weapon)},
     {"item",                INI_TYPE::Function, readHeld,         FIELD(item)},
     {"pos",                 INI_TYPE::Float,    3,                FIELD(position)},

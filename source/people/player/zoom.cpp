@@ -22,10 +22,10 @@ void PLAYER_ZOOM::End()
     *this = {};
 }
 
-/// The HUD takes the black round it away in the next frame: until then the last picture stays.
+/// The HUD draws the black round it, or takes it away, in the next frame: until then the last picture stays.
 void PLAYER_ZOOM::ShowScope(bool on)
 {
-    if (std::exchange(m_isScopeShown, on) && !on)
+    if (std::exchange(m_isScopeShown, on) != on)
         CAMERAS::NoteJump();
 }
 
