@@ -268,7 +268,7 @@ void adviseOnFlags(const std::filesystem::path& source, const std::vector<MODEL_
         for (const MODEL_OBJECT& object : objects)
             for (const MODEL_BATCH& batch : object.batches)
                 if (BUILD_lower(batch.material) == name && said.insert(object.place + name).second)
-                    BUILD_advise("%s'%s' stops shots and looks here: only furniture and barriers let them pass.",
+                    BUILD_advise("%sthe flags of '%s' have no effect on rooms; \"ricochet = through\" lets shots pass.",
                                  object.place.c_str(), name.c_str());
     }
 }

@@ -196,7 +196,7 @@ TEST_F(LevelCheckTest, SaysWhatMayNotBeMeant)
         {"cell yard 0 0 0",        "textures $(GLOBAL)/inis\ncell yard 0 0 0", "line 3: there is no picture 'stone'"},
         {"block low",              "textures $(GLOBAL)/inis\nmesh hill.obj\nblock low", "there is no picture ''"},
         {"load = street",          "load = yard",                "line 1: it does not load 'street', which is seen from 'yard'"},
-        {"top wood\nblock high",   "top net\nblock high",        "line 4: 'net' stops shots and looks here"},
+        {"top wood\nblock high",   "top net\nblock high",        "line 4: the flags of 'net' have no effect"},
         {"block low",              "mesh hill.obj\nblock low",   "^$"},  // he walks over it
         {"block low",              "block a 3 1 0 7 3 0.2\ntop x\nwalls x\nblock b 3.4 1 0 6.6 3 0.4\ntop x\nwalls x\n"
                                    "block c 3.8 1 0 6.2 3 0.6\ntop x\nwalls x\nblock low", "^$"},  // and over stairs
