@@ -3,12 +3,10 @@
 #include <algorithm>
 #include <limits>
 #include <memory>
-#include <utility>
 
 #include "base/startup/title.h"
 #include "base/strings/strings.h"
 #include "cameras/camera.h"
-#include "cameras/viewport.h"
 #include "developer/gameconsole.h"
 #include "levels/level.h"
 #include "levels/levelini.h"
@@ -80,13 +78,11 @@ void BLOOM::Force(const VEC3& colour, float seconds)
         m_colour = colour;
 }
 
-void BLOOM::SetZone(const CELL* cell, bool isCut)
+void BLOOM::SetZone(const CELL* cell)
 {
     if (cell != m_zone && m_forcedTime == 0)
         m_isForced = false;
-    const bool isNew = std::exchange(m_zone, cell) != cell;
-    if (isNew && isCut && !m_isForced)
-        Update(std::numeric_limits<float>::infinity());
+    m_zone = cell;
 }
 
 VEC3 BLOOM::FindTarget() const
@@ -95,7 +91,7 @@ VEC3 BLOOM::FindTarget() const
         return m_forcedColour;
     if (!m_zone)
         return {};
-    const CAMERA* const camera = VIEWPORT_find("player1"_name)->GetCamera();
+    const CAMERA* const camera = CAMERAS::GetPlayerCamera();
     if (!camera)
         return {};
     const float(&values)[3] = m_zone->bloom.values;

@@ -16,7 +16,7 @@ public:
     void Update(float seconds);  ///< Once a frame.
     /// Black ends it. Time 0: until the camera comes to another cell; below 0 the same, and the colour is there at once.
     void Force(const VEC3& colour, float seconds);
-    void SetZone(const CELL* cell, bool isCut);  ///< Null: no glow. Behind a cut the new one is there at once.
+    void SetZone(const CELL* cell);  ///< Null: no glow.
 
 private:
     VEC3 FindTarget() const;

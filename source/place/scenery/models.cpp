@@ -179,8 +179,7 @@ void MODEL::CreateShadow()
     m_shadow->direction = MODEL_getLevelLight(0).direction;
 }
 
-/// It turns and fades slowly, but begins as its place wants it: behind a film's cut people's shadows were black, and turned
-/// round them.
+/// It turns and fades slowly, but begins as its place wants it, also behind a film's cut.
 void MODEL::ChangeShadow(const CELL* cell)
 {
     constexpr float TURN_PER_SECOND = 0.6f, HALF_TURN = 2;

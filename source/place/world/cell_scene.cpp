@@ -275,7 +275,6 @@ int32_t CELL_SCENE::GetCameraCount()
 
 void CELL_SCENE::Update()
 {
-    const bool isCut = CAMERAS::HasJumped();
     CAMERAS::FollowJump();
     BeginFrame();
     const CELL* lastSeen = nullptr;
@@ -288,7 +287,7 @@ void CELL_SCENE::Update()
         SOUND_SetListenerFromCamera(&camera->GetRenderCamera()->matrix);
         lastSeen = camera->GetTargetCell();
     }
-    MAIN_getBloom()->SetZone(lastSeen, isCut);
+    MAIN_getBloom()->SetZone(lastSeen);
     ApplyVisibility();
 }
 

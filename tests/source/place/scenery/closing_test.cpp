@@ -9,7 +9,6 @@
 #include "scenery/feedback.h"
 #include "session/state.h"
 #include "tests/support/whole_game_test.h"
-#include "world/cell.h"
 
 namespace {
 
@@ -53,18 +52,6 @@ TEST_F(ClosingTest, NoGlowAndNoFlashOutliveTheirLevel)
         LEVEL::Close();
         EXPECT_EQ(CountDraws(), usual) << name;
     }
-}
-
-TEST_F(ClosingTest, BehindACutTheLastRoomsGlowIsGone)
-{
-    ASSERT_TRUE(OpenLevel("places/test", 1));
-    BLOOM& glow = *MAIN_getBloom();
-    glow.SetZone(nullptr, true);
-    const auto usual = CountDraws();
-    glow.SetZone(CELL::FindByNameHash("hall"_name), true);
-    EXPECT_GT(CountDraws(), usual);
-    glow.SetZone(nullptr, true);
-    EXPECT_EQ(CountDraws(), usual);
 }
 
 TEST_F(ClosingTest, NothingIsDrawnThatMayShowItsPictures)

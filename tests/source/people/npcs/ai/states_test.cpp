@@ -288,6 +288,28 @@ TEST_F(CoverStatesTest, OnlyAttackersLeaveTheirCover)
     }
 }
 
+/// A script may hide him, so that another one takes his cover, or put him elsewhere.
+TEST_F(CoverStatesTest, WhoWasAwayFromHisCoverBeginsAnew)
+{
+    MAIN_getPlayer()->SetImmortal(true);
+    PutPlayer(7, -6);
+    const std::string text = std::string(FIGHTER) + "pos = 7 -16 0.15\nstate = state_attack target low_s";
+    const auto hides = [](const NPC& npc) { return npc.stance.cover != NPC::STANCE::NO_COVER && IsAt(npc, "low_s"); };
+    NPC& first = Make("first", text);
+    ASSERT_TRUE(StepUntil(5, [&] { return hides(first); }));
+    first.SetActive(false);
+    Step(0.2f);
+    NPC& second = Make("second", text);
+    ASSERT_TRUE(StepUntil(5, [&] { return hides(second); }));
+    first.SetActive(true);
+    Step(0.1f);
+    EXPECT_TRUE(hides(second));
+    EXPECT_EQ(first.stance.cover, NPC::STANCE::NO_COVER);
+
+    second.MoveTo({4, -20, 1.1f});
+    EXPECT_FALSE(StepUntil(1.5f, [&] { return IsAt(second, "low_s"); })) << "he was put there";
+}
+
 TEST_F(CoverStatesTest, PeopleFireFromCovers)
 {
     const struct { const char *cover, *victim; } cases[] = {
