@@ -102,6 +102,7 @@ std::vector<PART> findParts(const std::vector<SURFACE_TRIANGLE>& triangles)
 void thickenSheets(PART& part)
 {
     constexpr float HALF = 0.05f, FOLDED = -0.99f, FLOOR = 0.7071f;
+    constexpr float BELOW_FLOOR = 0.2f;  // the dead would sink into a thinner one
     const auto getNormal = [](const SURFACE_TRIANGLE& triangle) {
         const auto& [a, b, c] = triangle.corners;
         return Unit(cross(b - a, c - a));
@@ -120,7 +121,7 @@ void thickenSheets(PART& part)
         }
         if (isSheet && normal.z < FLOOR)
             for (VEC3& corner : triangle.corners)
-                corner += normal * HALF;
+                corner += normal * (normal.z < -FLOOR ? BELOW_FLOOR : HALF);
     }
 }
 

@@ -101,7 +101,7 @@ TEST_F(SurfaceTest, KeepsTheSlopesOfGround)
         const auto& [a, b, c] = triangle.corners;
         const bool isTop = cross(b - a, c - a).z > 0;
         for (const VEC3& corner : triangle.corners)
-            EXPECT_NEAR(corner.z, corner.x * corner.x * 0.02f, isTop ? 1e-4f : 0.06f);
+            EXPECT_NEAR(corner.z, corner.x * corner.x * 0.02f, isTop ? 1e-4f : 0.25f);
     }
 }
 
