@@ -14,7 +14,7 @@ void PLAYER_HANDS::TakeUp()
     m_isReady &= !m_isStowed;
     m_phase = REST;
     m_isPulled = m_isFiring = m_wantsLoad = m_hasFired = false;
-    m_recoil = m_lift = 0;
+    m_recoil = 0;
 }
 
 /// Guns that fire once a pull need the trigger to come back.
