@@ -88,7 +88,7 @@ void LEVEL_LINES::AdviseOnStrays() const
             continue;
         const MODEL_BOX box = BUILD_getBox(object);
         for (const LEVEL_CELL& cell : cells)
-            if (!overlap(box, cells[own].box) && cell.box.Contains(box.GetCentre()))
+            if (&cell != &cells[own] && !overlap(box, cells[own].box) && cell.box.Contains(box.GetCentre()))
                 BUILD_advise("%sthis lies in '%s', and belongs to '%s': nobody stands on it.", object.place.c_str(),
                              cell.name.c_str(), cells[own].name.c_str());
     }

@@ -155,7 +155,7 @@ bool OBJ_READER::Read()
     while (m_in.Next(keyword, values))
         ReadLine(keyword, values);
     std::erase_if(m_objects, [](const MODEL_OBJECT& object) { return object.batches.empty(); });
-    return m_in.IsFine();
+    return m_in.IsFine() && (!m_objects.empty() || m_in.Fail("this mesh has no faces."));
 }
 
 }  // namespace

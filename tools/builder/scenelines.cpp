@@ -3,7 +3,6 @@
 #include <algorithm>
 #include <bit>
 #include <cmath>
-#include <set>
 #include <string_view>
 #include <utility>
 
@@ -297,6 +296,16 @@ std::vector<std::string> SCENE_LINES::FindUnusedMaterials() const
     return {names.begin(), names.end()};
 }
 
+std::set<std::string> SCENE_LINES::FindMaterials(const std::string& place) const
+{
+    std::set<std::string> names;
+    for (const MODEL_OBJECT& object : objects)
+        if (object.place == place)
+            for (const MODEL_BATCH& batch : object.batches)
+                names.insert(batch.material);
+    return names;
+}
+
 void SCENE_LINES::AdviseOnMaterials(const std::filesystem::path& source) const
 {
     constexpr std::string_view GLOBAL = "$(GLOBAL)/";
@@ -307,11 +316,17 @@ void SCENE_LINES::AdviseOnMaterials(const std::filesystem::path& source) const
     for (std::istringstream values; in.Next(keyword, values); name.clear()) {
         values >> name;
         const bool isSide = std::ranges::any_of(BOX_SIDES, [&](const BOX_SIDE& side) { return side.IsMeant(keyword); });
-        const bool needsPicture = isSide && name != BUILD_BARRIER && !contains(m_slots, name) && !pictures.empty();
         if (keyword == "textures" && name.starts_with(GLOBAL))
             pictures = BUILD_findInGame(source, ("global/" + name.substr(GLOBAL.size())).c_str());
-        if (needsPicture && BUILD_find(pictures, name + ".png").empty() && BUILD_find(pictures, name + ".svg").empty())
-            BUILD_advise("%sthere is no picture '%s'.", in.GetPlace().c_str(), name.c_str());
+        std::set<std::string> shown;
+        if (isSide)
+            shown = {name};
+        if (keyword == "mesh")
+            shown = FindMaterials(in.GetPlace());
+        for (const std::string& material : shown)
+            if (material != BUILD_BARRIER && !contains(m_slots, material) && !pictures.empty() &&
+                BUILD_find(pictures, material + ".png").empty() && BUILD_find(pictures, material + ".svg").empty())
+                BUILD_advise("%sthere is no picture '%s'.", in.GetPlace().c_str(), material.c_str());
         if (!isSide && keyword != "cell" && keyword != "block" && std::ranges::count(unused, name))
             BUILD_advise("%snothing is made of '%s'.", in.GetPlace().c_str(), name.c_str());
     }

@@ -1,6 +1,7 @@
 /// The lines that texts of scenes and of levels have in common: see scene.h.
 #pragma once
 #include <filesystem>
+#include <set>
 #include <sstream>
 #include <string>
 #include <string_view>
@@ -50,6 +51,7 @@ private:
     };
 
     std::vector<std::string> FindUnusedMaterials() const;  ///< Lines speak of them, and no object shows them.
+    std::set<std::string> FindMaterials(const std::string& place) const;  ///< Of what that line describes.
     bool ReadMesh(std::istringstream& values);
     bool ReadHinge(std::istringstream& values);
     bool ReadBone(std::istringstream& values);

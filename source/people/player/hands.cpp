@@ -14,7 +14,7 @@ void PLAYER_HANDS::TakeUp()
     m_isReady &= !m_isStowed;
     m_phase = REST;
     m_isPulled = m_isFiring = m_wantsLoad = m_hasFired = false;
-    m_recoil = m_lift = 0;
+    m_recoil = 0;
 }
 
 /// Guns that fire once a pull need the trigger to come back.
@@ -84,8 +84,8 @@ void PLAYER_HANDS::Update(float seconds)
         m_lift = 1;
     else if (m_pose.isHeldUp)
         m_lift = std::min(m_lift + seconds / RISING, 1.0f);
-    else if (IsFree() && !m_pose.isInCover)
-        m_lift = std::max(m_lift - seconds / (m_phase == LOWER ? m_length : SINKING), 0.0f);
+    else if (IsFree())
+        m_lift = std::max(m_lift - seconds / (m_phase == LOWER ? m_length : m_pose.isInCover ? RISING : SINKING), 0.0f);
     else
         m_lift = 0;
     m_recoil = std::max(m_recoil - (gun ? gun->GetSpec().jolt.fall : 1) * seconds, 0.0f);
@@ -194,12 +194,18 @@ void PLAYER_HANDS::StartPhase(PHASE phase, float seconds, const FRAMES& frames)
     m_frames = frames;
 }
 
-/// Out of the aim it sinks, and may turn back on the way. Behind a wall it does so as he turns round.
+/// Out of the aim it sinks, and may turn back on the way. Behind a wall it does so before it is in the wall.
 float PLAYER_HANDS::GetFrameAtRest(bool isUp) const
 {
-    if (m_pose.isInCover || m_lift == (isUp ? 1 : 0))
+    if (m_lift == (isUp ? 1 : 0))
         return (isUp ? GetAimFrames() : Choose(m_clips.frames.raise, m_clips.frames.coverRaise)).from;
-    return std::lerp(m_clips.frames.lower.to, m_clips.frames.lower.from, m_lift);
+    return GetSinkingFrame();
+}
+
+float PLAYER_HANDS::GetSinkingFrame() const
+{
+    const FRAMES& lower = Choose(m_clips.frames.lower, m_clips.frames.coverLower);
+    return std::lerp(lower.to, lower.from, m_lift);
 }
 
 /// Between phases they hold the weapon up to look along it, or let it hang.
@@ -237,7 +243,7 @@ void PLAYER_HANDS::Raise()
     if (m_pose.isHeldUp && !HasJustComeOut())
         Settle();
     else if (m_lift > 0 && !m_pose.isInCover)
-        StartPhase(RAISE, RISING * (1 - m_lift), {m_frame, m_clips.frames.lower.from});
+        StartPhase(RAISE, RISING * (1 - m_lift), {GetSinkingFrame(), m_clips.frames.lower.from});
     else
         StartPhase(RAISE, raise.GetLength() / GetLiftRate() * 0.25f * guns, raise);
 }
@@ -292,12 +298,13 @@ void PLAYER_HANDS::Recover()
                           : HoldsSniperRifle() ? WITH_RIFLE
                           : HoldsLongGun()     ? WITH_LONG_GUN
                                                : SECONDS;
-    StartPhase(RECOVER, seconds, {m_frame, GetFrameAfterShot(GetAimFrames().to)});
+    StartPhase(RECOVER, seconds, {m_frame, GetFrameAfterShot()});
 }
 
 /// The clip's frames between a shot in cover and the aim there are a reload's: the arms stay.
-float PLAYER_HANDS::GetFrameAfterShot(float aim) const
+float PLAYER_HANDS::GetFrameAfterShot() const
 {
+    const float aim = GetAimFrames().to;
     return m_pose.isInCover && m_frame < aim ? m_frame : aim;
 }
 
@@ -313,7 +320,7 @@ void PLAYER_HANDS::StartWeaponAction()
     constexpr float AGAIN = 0.075f;
     if (m_phase != RECOVER) {
         StartMorphMap(MORPH_RAISED, AGAIN);
-        StartPhase(AIM_AGAIN, AGAIN, {m_frame, GetFrameAfterShot(GetAimFrames().from)});
+        StartPhase(AIM_AGAIN, AGAIN, {GetSinkingFrame(), Choose(m_clips.frames.lower, m_clips.frames.coverLower).from});
     } else if (m_arsenal.IsCurrentManualFire(Arsenal::RIGHT)) {
         Settle();
     } else {
@@ -354,13 +361,16 @@ int32_t PLAYER_HANDS::CountMissingRounds() const
     return gun ? std::min(capacity - gun->RoundsRemaining, gun->ClipsRemaining) : 0;
 }
 
+/// A gun that is up sinks first: in the clip that comes before.
 void PLAYER_HANDS::StartLoading()
 {
     m_wantsLoad = false;
     if (CountMissingRounds() <= 0)
         return;
-    const FRAMES& frames = Choose(m_clips.frames.reloadStart, m_clips.frames.coverReloadStart);
+    FRAMES frames = Choose(m_clips.frames.reloadStart, m_clips.frames.coverReloadStart);
     const float seconds = frames.GetLength() / GetLiftRate();
+    if (m_lift > 0)
+        frames.from = GetSinkingFrame();
     ForgetShots();
     StartMorphMap(MORPH_RELOAD, std::max(seconds / 2, SHORTEST));
     StartPhase(BEGIN_LOADING, seconds, frames);

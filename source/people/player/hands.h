@@ -95,6 +95,7 @@ private:
     DUE UpdatePhase();
     DUE EndPhase();
     float GetFrameAtRest(bool isUp) const;
+    float GetSinkingFrame() const;
     void ShowWeaponAtRest();
 
     /// Of his cover, for a shot: the gun is still upright.
@@ -103,7 +104,7 @@ private:
     void Settle();
     DUE UpdateShot();
     void Recover();
-    float GetFrameAfterShot(float aim) const;
+    float GetFrameAfterShot() const;
     bool CanFireAgain() const;
     void StartWeaponAction();
     void Lower();

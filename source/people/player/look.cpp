@@ -21,7 +21,7 @@ void PLAYER::UpdateLookStep(float seconds)
 {
     CAMERA* const camera = CAMERAS::GetPlayerCamera();
     if (camera && !camera->IsActive() && m_anim.model.flags & MODEL_HIDDEN && m_mode != PLAYER_MODE::ATTACHED)
-        m_anim.model.SetVisible(true);  // a cut scene sees him from elsewhere
+        m_anim.Appear(cell);  // a cut scene sees him from elsewhere
     if (!camera || camera->GetControl() != CAMERA_CONTROL::NORMAL || !m_look.isEnabled)
         return;
     LOOK_STEP look = camera->IsActive() ? ReadLook(seconds) : LOOK_STEP{};  // a cut scene may have another one
@@ -104,8 +104,10 @@ void PLAYER::ShowFigure(const CAMERA& camera)
     const VEC3 way = m_anim.GetBoneWorldPosition(ANIM_BONE_SKEL_HEAD) - camera.GetPosition();
     const bool isSeen = !m_zoom.IsScopeShown() && m_mode != PLAYER_MODE::MOUNTED && m_mode != PLAYER_MODE::ATTACHED &&
                         VEC3_length(&way) > (isHidden ? COMES : GOES);
-    if (isSeen == isHidden)
-        m_anim.model.SetVisible(isSeen);
+    if (isSeen && isHidden)
+        m_anim.Appear(cell);
+    else if (!isSeen && !isHidden)
+        m_anim.model.SetVisible(false);
 }
 
 CROSSHAIR_LOOK PLAYER::ChooseCrosshair() const

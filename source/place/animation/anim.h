@@ -53,6 +53,7 @@ public:
 
     void Update(CELL* cell);  ///< The figure's step. Null: only the bones, not how it is lit and drawn.
     void Show(CELL* cell);    ///< Instead, while it keeps its pose: it may come into view, or into another light.
+    void Appear(CELL* cell);  ///< Behind the frame's update: hidden, the model was neither posed nor lit.
 
     // ---- What plays on the base layer ----
     bool Play(int32_t animation, const ANIM_PLAY& how = {}) { return base.Play(animation, how); }

@@ -193,8 +193,11 @@ TEST_F(LevelCheckTest, SaysWhatMayNotBeMeant)
         {"cell yard 0 0 0",        "\xEF\xBB\xBF" "cell yard 0 0 0", "^$"},  // as some editors begin a text
         {"cell yard 0 0 0",        "bright brik\ncell yard 0 0 0", "line 1: nothing is made of 'brik'"},
         {"cell yard 0 0 0",        "textures $(GLOBAL)/inis\ncell yard 0 0 0", "line 3: there is no picture 'stone'"},
+        {"block low",              "textures $(GLOBAL)/inis\nmesh hill.obj\nblock low", "there is no picture ''"},
         {"load = street",          "load = yard",                "line 1: it does not load 'street', which is seen from 'yard'"},
         {"block low",              "mesh hill.obj\nblock low",   "^$"},  // he walks over it
+        {"block low",              "block a 3 1 0 7 3 0.2\ntop x\nwalls x\nblock b 3.4 1 0 6.6 3 0.4\ntop x\nwalls x\n"
+                                   "block c 3.8 1 0 6.2 3 0.6\ntop x\nwalls x\nblock low", "^$"},  // and over stairs
     };
     for (const auto& [word, other, doubt] : cases)
         EXPECT_THAT(Build(word, other, true), testing::ContainsRegex(doubt)) << word << " -> " << other;

@@ -34,7 +34,7 @@ TEST_F(MeshTest, ReadsObj)
     EXPECT_EQ(objects[0].batches[1].vertices[0].normal.z, 1) << "of the face";
     EXPECT_EQ(BUILD_getBox(objects[0]).maximum.y, 3);
 
-    for (const char* text : {"v 1 2\n", "v 0 0 0\nf 1 1 2\n", "v 0 0 0\nf 1 1\n", "vn 1\n", "vt x\n"}) {
+    for (const char* text : {"v 1 2\n", "v 0 0 0\nf 1 1 2\n", "v 0 0 0\nf 1 1\n", "vn 1\n", "vt x\n", "usemtl stone\n"}) {
         objects.clear();
         EXPECT_FALSE(BUILD_readObj(writeFile("bad.obj", text), objects)) << text;
     }

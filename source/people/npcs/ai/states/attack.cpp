@@ -27,6 +27,8 @@ void AI_STATE_ATTACK::Update(float seconds, const AI_STATE_CONFIG&)
     const bool needsCover = m_step >= NARROW_COVER && m_step <= FIXED_GUN;
     if (needsCover && !DEBUG_require(GetCover(), "m_cover"))
         SetSubState(FIND_COVER);
+    else if (needsCover && IsAwayFromCover())
+        ForgetNodes();
     const bool staysAtGun = m_step == FIXED_GUN && IsThreatInRange();  // it guards that side
     if ((needsCover || m_step == GO_TO_COVER) && !staysAtGun)
         LeaveUselessCover(FIND_COVER);

@@ -30,6 +30,7 @@ protected:
     bool BeginFrame(float seconds);
 
     const NAVCOVER* GetCover() const;  ///< Null: the man has none.
+    bool IsAwayFromCover() const;      ///< From the one that he uses: a script has put him elsewhere.
     static bool IsPlayerAt(const NAVNODE& node);
     NAVNODE* ChooseCover() const;      ///< Against the enemy, wherever the man believes him.
     void Take(NAVNODE& node);  ///< The old cover stays claimed for a moment, so that he does not take it again at once.
@@ -60,7 +61,10 @@ protected:
     bool m_leansLeft = false;
 
 private:
+    bool HasLostCover();
+
     AI_TARGET_RECHECK m_recheck;
+    float m_lastFrame = 0;    ///< On the game's clock.
     float m_idleSeconds = 0;  ///< In which he has seen his enemy since his last shot.
     const NAVNODE* m_useless = nullptr;
 };

@@ -33,6 +33,8 @@ void AI_STATE_DEFEND::Update(float seconds, const AI_STATE_CONFIG&)
     const bool needsCover = m_step >= IN_COVER && m_step <= SHOOT_FROM_COVER;
     if (needsCover && !DEBUG_require(GetCover(), "m_cover"))
         SetSubState(FIND_COVER);
+    else if (needsCover && IsAwayFromCover())
+        ForgetNodes();
     if (needsCover || m_step == GO_TO_COVER)
         LeaveUselessCover(FIND_COVER);
     switch (m_step) {

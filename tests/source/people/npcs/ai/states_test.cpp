@@ -115,14 +115,14 @@ TEST_F(StatesTest, HisWaypointMayGoWhileHeStandsThere)
 
 TEST_F(StatesTest, HeFindsToHisRoundThroughTheNodes)
 {
-    AddEntities("[waypoint p1]\ngroup=path\npos=10 -16 0.15\norder=1\ndelay=9\n[waypoint p2]\ngroup=path\npos=10 -12 0.15\norder=2\n");
+    AddEntities("[waypoint p1]\ngroup=path\npos=10 -14.6 0.15\norder=1\ndelay=9\n[waypoint p2]\ngroup=path\npos=10 -12 0.15\norder=2\n");
     NPC& npc = Make("man", "pos = -6 -20 0\nstate = state_patrol path delay navigate course");
     VEC3 last = npc.GetPosition();
     EXPECT_TRUE(StepUntil(30, [&] {
         const VEC3 position = npc.GetPosition();
-        EXPECT_LT(VEC3_distanceSq(&position, &last), 1);
+        EXPECT_LT(VEC3_distanceSq(&position, &last), 0.1f);
         last = position;
-        return std::hypot(position.x - 10, position.y + 16) < 0.2f;
+        return std::hypot(position.x - 10, position.y + 14.6f) < 0.2f;
     }));
 
     AddEntities("[navnode landing]\nset = stairs\npos = -6 -18 1.6\nlink1 = foot\n[navnode foot]\nset = stairs\npos = -6 -26 0\nlink1 = landing\n");
@@ -286,6 +286,28 @@ TEST_F(CoverStatesTest, OnlyAttackersLeaveTheirCover)
         npc.Destroy();
         Step(0.2f);
     }
+}
+
+/// A script may hide him, so that another one takes his cover, or put him elsewhere.
+TEST_F(CoverStatesTest, WhoWasAwayFromHisCoverBeginsAnew)
+{
+    MAIN_getPlayer()->SetImmortal(true);
+    PutPlayer(7, -6);
+    const std::string text = std::string(FIGHTER) + "pos = 7 -16 0.15\nstate = state_attack target low_s";
+    const auto hides = [](const NPC& npc) { return npc.stance.cover != NPC::STANCE::NO_COVER && IsAt(npc, "low_s"); };
+    NPC& first = Make("first", text);
+    ASSERT_TRUE(StepUntil(5, [&] { return hides(first); }));
+    first.SetActive(false);
+    Step(0.2f);
+    NPC& second = Make("second", text);
+    ASSERT_TRUE(StepUntil(5, [&] { return hides(second); }));
+    first.SetActive(true);
+    Step(0.1f);
+    EXPECT_TRUE(hides(second));
+    EXPECT_EQ(first.stance.cover, NPC::STANCE::NO_COVER);
+
+    second.MoveTo({4, -20, 1.1f});
+    EXPECT_FALSE(StepUntil(1.5f, [&] { return IsAt(second, "low_s"); })) << "he was put there";
 }
 
 TEST_F(CoverStatesTest, PeopleFireFromCovers)
