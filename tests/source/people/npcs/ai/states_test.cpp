@@ -352,6 +352,18 @@ TEST_F(CoverStatesTest, BehindAWideWallNobodyVanishesFromHisPlace)
     EXPECT_LT(longest, 0.3f);
 }
 
+/// It keeps him from the line through his node, as he bends forward with a long gun.
+TEST_F(CoverStatesTest, BehindAWideWallNearHisNodeHeStepsToItsEndAndFires)
+{
+    AddEntities("[navnode near]\nset = near\npos = 7 -17.15 0.15\ncover_stand_left = on\ncover_stand_right = on\n"
+                "cover_range_minus = -90\ncover_range_plus = 90\ncover_width = 3.4\n");
+    Make("west", "affiliation = rival\npos = 3.5 -21 0.15").takesDamage = false;
+    Make("east", "affiliation = rival\npos = 10.5 -21 0.15").takesDamage = false;
+    const NPC& npc =
+        Make("man", std::string(FIGHTER) + "weapon = mossberg\npos = 7 -17.15 0.15\nstate = state_attack near target near");
+    EXPECT_TRUE(StepUntil(20, [&] { return npc.IsPlaying(NPC_ACTION::LEAN_OUT); }));
+}
+
 /// He would else lean out for ever, with his muzzle at the wall.
 TEST_F(CoverStatesTest, ALookWithoutAShotEnds)
 {
