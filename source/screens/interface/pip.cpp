@@ -38,13 +38,6 @@ CAMERA* findCamera(HASHNAME name)
     return cameras ? static_cast<CAMERA*>(cameras->FindEntityByHash(name)) : nullptr;
 }
 
-/// Two viewports would take it from each other, and the one that closes takes it along.
-bool isSeenElsewhere(const CAMERA& camera, const VIEWPORT* here)
-{
-    const VIEWPORT* const other = camera.GetViewport();
-    return other && other != here && other->GetCamera() == &camera;
-}
-
 /// White, which layouts have where they say nothing, means none.
 UI_COLOUR getCover(const UI_COLOUR& colour)
 {
@@ -123,7 +116,7 @@ bool UI_PIP::OpenViewport()
         return false;
     VIEWPORT* const viewport = camera->GetViewport();
     const bool isPlayers = camera == CAMERAS::GetPlayerCamera();
-    if (!DEBUG_expect(isPlayers || !isSeenElsewhere(*camera, nullptr), "viewport == player1",
+    if (!DEBUG_expect(isPlayers || !viewport || viewport->GetCamera() != camera, "viewport == player1",
                       "Camera already has a viewport attached, this should only ever happen with 'player1' camera.\n"))
         return false;
     m_viewport = isPlayers ? viewport : nullptr;
@@ -156,7 +149,7 @@ void UI_PIP::CloseViewport()
     m_viewport = nullptr;
 }
 
-/// Keys may name another one. Where there is none, or it is seen elsewhere, the last one stays.
+/// Keys may name another one, but not that of the whole screen, which would be left without one.
 void UI_PIP::FollowCamera()
 {
     const HASHNAME wanted = m_track ? m_track->GetLastReached().camera : HASHNAME();
@@ -166,9 +159,10 @@ void UI_PIP::FollowCamera()
     const DEBUG_READING reading({m_layout.GetPath()});
     const int key = static_cast<int>(m_track->GetNext()) - 1;
     CAMERA* const camera = findCamera(wanted);
+    const VIEWPORT* const screen = VIEWPORT_find("player1"_name);
     if (!DEBUG_expect(camera, "camera", "KEYFRAME(%d): Can't find PIP camera", key) ||
-        !DEBUG_expect(!isSeenElsewhere(*camera, m_viewport), "viewport",
-                      "KEYFRAME(%d): PIP camera is already seen elsewhere", key))
+        !DEBUG_expect(m_viewport == screen || screen->GetCamera() != camera, "viewport",
+                      "KEYFRAME(%d): The whole screen shows this PIP camera", key))
         return;
     m_camera = wanted;
     m_viewport->SetCamera(camera);
@@ -180,10 +174,11 @@ void UI_PIP::PlaceViewport()
     CAMERA* const camera = m_viewport->GetCamera();
     if (!camera)
         return;
-    if (isSeenElsewhere(*camera, m_viewport))  // a cut scene has taken it over,
-        return;
-    if (camera->GetViewport() != m_viewport)
+    if (const VIEWPORT* const other = camera->GetViewport(); other != m_viewport) {
+        if (other && other->GetCamera() == camera)  // a cut scene has taken it over,
+            return;
         m_viewport->SetCamera(camera);  // and cut to another one
+    }
     if (zoom > SMALLEST_ZOOM)
         VQ_CAMERA_setFovX(m_viewport->GetRenderCamera(), zoom * CAMERA_getFovRadians());
     const VQ_RECTANGLE area = UI_toWindow({x, y, x + static_cast<float>(width), y + static_cast<float>(height)});

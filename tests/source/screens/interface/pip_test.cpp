@@ -104,7 +104,7 @@ TEST_F(PipTest, AKeyNeverTakesThePlayersCamera)
     constexpr std::string_view KEY = "framenum = 15\n";
     std::string text = LAYOUT;
     text.insert(text.find(KEY) + KEY.size(), "camera = player1\n");
-    expectAssert("PIP camera is already seen elsewhere");
+    expectAssert("The whole screen shows this PIP camera");
     UIManager::PlayPIP(UIManager::LoadPIP(writeFile("mine.slf", text)));
     Run(2);
     EXPECT_FALSE(FindWindow());
