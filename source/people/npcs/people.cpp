@@ -114,6 +114,20 @@ bool NPC::IsAnybodyAtMount(const VEC3& gun)
     return false;
 }
 
+bool NPC::IsAnybodyInSeat(const VEC3& seat)
+{
+    constexpr float REACH_SQ = 0.09f;
+    if (!s_people)
+        return false;
+    for (LINKEDLIST<ENTITY>::PASS pass(s_people->manager.GetEntities()); ENTITY* entity = pass.Next();) {
+        const NPC& npc = static_cast<NPC&>(*entity);
+        const VEC3 place = npc.GetPosition();
+        if (npc.movement.isAttached && npc.m_isActive && !npc.IsDead() && VEC3_distanceSq(&place, &seat) < REACH_SQ)
+            return true;
+    }
+    return false;
+}
+
 // ---- Making one -----------------------------------------------------------------------------------------------------
 
 NPC* NPC::CreateFromInit(const NPC_INIT_RECORD& record)

@@ -115,14 +115,14 @@ TEST_F(StatesTest, HisWaypointMayGoWhileHeStandsThere)
 
 TEST_F(StatesTest, HeFindsToHisRoundThroughTheNodes)
 {
-    AddEntities("[waypoint p1]\ngroup=path\npos=10 -16 0.15\norder=1\ndelay=9\n[waypoint p2]\ngroup=path\npos=10 -12 0.15\norder=2\n");
+    AddEntities("[waypoint p1]\ngroup=path\npos=10 -14.6 0.15\norder=1\ndelay=9\n[waypoint p2]\ngroup=path\npos=10 -12 0.15\norder=2\n");
     NPC& npc = Make("man", "pos = -6 -20 0\nstate = state_patrol path delay navigate course");
     VEC3 last = npc.GetPosition();
     EXPECT_TRUE(StepUntil(30, [&] {
         const VEC3 position = npc.GetPosition();
-        EXPECT_LT(VEC3_distanceSq(&position, &last), 1);
+        EXPECT_LT(VEC3_distanceSq(&position, &last), 0.1f);
         last = position;
-        return std::hypot(position.x - 10, position.y + 16) < 0.2f;
+        return std::hypot(position.x - 10, position.y + 14.6f) < 0.2f;
     }));
 
     AddEntities("[navnode landing]\nset = stairs\npos = -6 -18 1.6\nlink1 = foot\n[navnode foot]\nset = stairs\npos = -6 -26 0\nlink1 = landing\n");
