@@ -38,6 +38,13 @@ CAMERA* findCamera(HASHNAME name)
     return cameras ? static_cast<CAMERA*>(cameras->FindEntityByHash(name)) : nullptr;
 }
 
+/// Two viewports would take it from each other, and the one that closes takes it along.
+bool isSeenElsewhere(const CAMERA& camera, const VIEWPORT* here)
+{
+    const VIEWPORT* const other = camera.GetViewport();
+    return other && other != here && other->GetCamera() == &camera;
+}
+
 /// White, which layouts have where they say nothing, means none.
 UI_COLOUR getCover(const UI_COLOUR& colour)
 {
@@ -59,6 +66,7 @@ UI_PIP::UI_PIP(UI_LAYFILE& layout, const UI_DESCRIPTION& description)
     : UI_OBJECT(layout, description),
       m_firstCamera(description.camera),
       m_camera(m_firstCamera),
+      m_wanted(m_firstCamera),
       m_viewportMode(getViewportType(description.viewportMode))
 {
     zoom = 0;
@@ -80,7 +88,7 @@ UI_PIP::~UI_PIP()
 void UI_PIP::Rewind()
 {
     UI_OBJECT::Rewind();
-    m_camera = m_firstCamera;
+    m_camera = m_wanted = m_firstCamera;
     m_isBroken = false;
 }
 
@@ -115,7 +123,7 @@ bool UI_PIP::OpenViewport()
         return false;
     VIEWPORT* const viewport = camera->GetViewport();
     const bool isPlayers = camera == CAMERAS::GetPlayerCamera();
-    if (!DEBUG_expect(isPlayers || !viewport || viewport->GetCamera() != camera, "viewport == player1",
+    if (!DEBUG_expect(isPlayers || !isSeenElsewhere(*camera, nullptr), "viewport == player1",
                       "Camera already has a viewport attached, this should only ever happen with 'player1' camera.\n"))
         return false;
     m_viewport = isPlayers ? viewport : nullptr;
@@ -148,18 +156,22 @@ void UI_PIP::CloseViewport()
     m_viewport = nullptr;
 }
 
-/// Keys may name another one.
+/// Keys may name another one. Where there is none, or it is seen elsewhere, the last one stays.
 void UI_PIP::FollowCamera()
 {
     const HASHNAME wanted = m_track ? m_track->GetLastReached().camera : HASHNAME();
-    if (!wanted || wanted == m_camera)
+    if (!wanted || wanted == m_wanted)
+        return;
+    m_wanted = wanted;
+    const DEBUG_READING reading({m_layout.GetPath()});
+    const int key = static_cast<int>(m_track->GetNext()) - 1;
+    CAMERA* const camera = findCamera(wanted);
+    if (!DEBUG_expect(camera, "camera", "KEYFRAME(%d): Can't find PIP camera", key) ||
+        !DEBUG_expect(!isSeenElsewhere(*camera, m_viewport), "viewport",
+                      "KEYFRAME(%d): PIP camera is already seen elsewhere", key))
         return;
     m_camera = wanted;
-    const DEBUG_READING reading({m_layout.GetPath()});
-    CAMERA* camera = findCamera(wanted);
-    if (DEBUG_expect(camera, "camera", "KEYFRAME(%d): Can't find PIP camera",
-                     static_cast<int>(m_track->GetNext()) - 1))
-        m_viewport->SetCamera(camera);
+    m_viewport->SetCamera(camera);
 }
 
 void UI_PIP::PlaceViewport()
@@ -168,11 +180,10 @@ void UI_PIP::PlaceViewport()
     CAMERA* const camera = m_viewport->GetCamera();
     if (!camera)
         return;
-    if (const VIEWPORT* const other = camera->GetViewport(); other != m_viewport) {
-        if (other && other->GetCamera() == camera)  // a cut scene has taken it over,
-            return;
+    if (isSeenElsewhere(*camera, m_viewport))  // a cut scene has taken it over,
+        return;
+    if (camera->GetViewport() != m_viewport)
         m_viewport->SetCamera(camera);  // and cut to another one
-    }
     if (zoom > SMALLEST_ZOOM)
         VQ_CAMERA_setFovX(m_viewport->GetRenderCamera(), zoom * CAMERA_getFovRadians());
     const VQ_RECTANGLE area = UI_toWindow({x, y, x + static_cast<float>(width), y + static_cast<float>(height)});

@@ -45,6 +45,7 @@ protected:
                                      "block high 7 6 0  9 7 2\nwalls wood\ntop wood\n"
                                      "cell street 10 0 0  14 10 5\nbottom stone\nwalls brick\ndoor gate yard street 2  1.6 2.2 leaf\n"
                                      "projector lamp 1 1 4 0 0 -1 40 6 glow\n"},
+            {"global/inis/collis.ini", "[net]\nflags = no_camera, no_bullet\n"},
             {"places/a/hill.obj", "v 3 1 0\nv 3 3 0\nv 5 1 0.9\nv 5 3 0.9\nv 7 1 0\nv 7 3 0\nf 1 3 4 2\nf 3 5 6 4\n"},
             {"places/a/setup.ini",
              "[portal gate]\nlocked = on\n[FOLDERS]\ncutscene = Films\\\n[FILES]\ntimers = timers.ini\nspeech = speech.ini\n"
@@ -195,6 +196,7 @@ TEST_F(LevelCheckTest, SaysWhatMayNotBeMeant)
         {"cell yard 0 0 0",        "textures $(GLOBAL)/inis\ncell yard 0 0 0", "line 3: there is no picture 'stone'"},
         {"block low",              "textures $(GLOBAL)/inis\nmesh hill.obj\nblock low", "there is no picture ''"},
         {"load = street",          "load = yard",                "line 1: it does not load 'street', which is seen from 'yard'"},
+        {"top wood\nblock high",   "top net\nblock high",        "line 4: the flags of 'net' have no effect"},
         {"block low",              "mesh hill.obj\nblock low",   "^$"},  // he walks over it
         {"block low",              "block a 3 1 0 7 3 0.2\ntop x\nwalls x\nblock b 3.4 1 0 6.6 3 0.4\ntop x\nwalls x\n"
                                    "block c 3.8 1 0 6.2 3 0.6\ntop x\nwalls x\nblock low", "^$"},  // and over stairs
