@@ -232,7 +232,7 @@ void PEOPLE_CHECK::FindLockedDoors(const std::vector<LEVEL_DOOR>& doors)
 bool PEOPLE_CHECK::CheckWay(const BUILD_TEXT_LINE& line, const std::string& goal, VEC3& place, const VEC3& to,
                             float radius)
 {
-    constexpr float STEP = 0.25f, HIGHEST_STEP = 0.5f, DEEPEST = 100;
+    constexpr float STEP = 0.1f, HIGHEST_STEP = 0.5f, DEEPEST = 100;
     constexpr int MOST_STEPS = 4000;  // a mistyped place may be far away
     const VEC3 whole = {to.x - place.x, to.y - place.y, 0};
     const int steps = static_cast<int>(std::min(std::ceil(VEC3_length(&whole) / STEP), float{MOST_STEPS}));

@@ -58,6 +58,15 @@ TEST_F(StatesTest, RoundsTakeTheSameTime)
         EXPECT_NEAR(arrivals[i] - arrivals[i - 1], round, round / 10);
 }
 
+TEST_F(StatesTest, AClipTakesThePlaceOfHisReload)
+{
+    NPC& npc = Make("man", "pos = -6 -20 0\nweapon = Beretta\nstate = state_defend");
+    npc.brain.StartReload();
+    Force(npc, "state_anim loop SQUAT");
+    Step(0.1f);
+    EXPECT_FALSE(npc.brain.isBusy) << "he would squat through the next fight";
+}
+
 TEST_F(StatesTest, AnOpenRouteEnds)
 {
     AddEntities("[waypoint p1]\ngroup=path\npos=-6 -20 0\norder=1\n[waypoint p2]\ngroup=path\npos=-6 -18 0\norder=2\n"
