@@ -232,7 +232,7 @@ void PEOPLE_CHECK::FindLockedDoors(const std::vector<LEVEL_DOOR>& doors)
 bool PEOPLE_CHECK::CheckWay(const BUILD_TEXT_LINE& line, const std::string& goal, VEC3& place, const VEC3& to,
                             float radius)
 {
-    constexpr float STEP = 0.25f, HIGHEST_STEP = 0.5f, DEEPEST = 100;
+    constexpr float STEP = 0.1f, HIGHEST_STEP = 0.5f, DEEPEST = 100;
     constexpr int MOST_STEPS = 4000;  // a mistyped place may be far away
     const VEC3 whole = {to.x - place.x, to.y - place.y, 0};
     const int steps = static_cast<int>(std::min(std::ceil(VEC3_length(&whole) / STEP), float{MOST_STEPS}));
@@ -307,13 +307,15 @@ void PEOPLE_CHECK::CheckLink(const BUILD_SECTION& from, const BUILD_TEXT_LINE& l
 
 void PEOPLE_CHECK::CheckCover(const BUILD_SECTION& node)
 {
-    constexpr float REACH = 1.2f, BEHIND = 0.2f, STEP = 0.05f, HIGHEST = 2.5f, LEAN = 0.55f;
+    constexpr float REACH = 1.2f, BEHIND = 0.2f, STEP = 0.05f, HIGHEST = 2.5f, LEAN = 0.55f, NEAREST = 0.3f;
     const float heading = node.GetNumber("cover_angle") * TO_RADIANS;
     const VEC3 ahead = {-std::sin(heading), -std::cos(heading), 0}, place = node.GetPoint("pos");
     const auto look = [&](float height) { return m_obstacles.Look({place - DOWN * height, ahead}, REACH); };
     const float distance = look(0.5f);
     if (distance > REACH)
         return Advise(node.head, "there is no wall before this cover");
+    if (distance < NEAREST)
+        Advise(node.head, "nobody comes so near to a wall: he would walk on the spot");
     float top = 0.5f;
     while (top < HIGHEST && look(top + STEP) < distance + BEHIND)
         top += STEP;

@@ -169,6 +169,7 @@ TEST_F(LevelCheckTest, SaysWhatMayNotBeMeant)
         {"pos = 7.4 5.2 0",        "pos = 99999999999 5.2 0",    "it does not stand on a floor"},  // and that at once
         {"link1 = west",           "",                           "no link leads back from 'east'"},
         {"block low 1 6",          "block low 1 5.4",            "passes a wall too closely"},
+        {"block low 1 6",          "block low 1 5.4",            "nobody comes so near to a wall"},
         {"block low 1 6 0  3 7",   "block low 4 4 0  5 7",       "the way to 'east' goes through a wall"},
         {"block low 1 6 0",        "block low 1 6.5 0",          "there is no wall before this cover"},
         {"3 7 1.1",                "3 7 1.6",                    "who kneels behind a wall needs one of 0.9 to 1.4 m"},

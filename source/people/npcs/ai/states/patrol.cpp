@@ -264,8 +264,9 @@ bool AI_STATE_PATROL::WalkToRoute(const WORDS& words, float seconds)
     }
     const VEC3 way = place - m_npc.GetPosition();
     m_barred += seconds;
-    const bool isNear = std::hypot(way.x, way.y) < NEAR_METRES;
-    if ((isNear && m_npc.FaceAndPlay(place, NPC_ACTION::NONE)) || m_barred >= PATIENCE_SECONDS ||
+    const float distance = std::hypot(way.x, way.y);
+    const bool isNear = distance < NEAR_METRES, isTaken = distance < 1 && m_npc.movement.touchesPerson;
+    if ((isNear && m_npc.FaceAndPlay(place, NPC_ACTION::NONE)) || isTaken || m_barred >= PATIENCE_SECONDS ||
         !NAVNODE::SetExists(words.nodes))
         return false;
     if (isNear)
