@@ -16,7 +16,7 @@ TEST_F(SlipsTest, AreToldAndLeftOut)
     std::string setup = "[furniture bxo]\ntransform = rz 5\n[furniture box]\ntransfrom = rz 5\n";
     for (int i = 0; i < 11; ++i)
         setup += "[projector beam" + std::to_string(i) + "]\nenabel = 1\nsync = bxo\n";
-    setup += "[skybox]\nmodel = no/sky\n";
+    setup += "[skybox]\nmodel = no/sky\n[bloom]\nfadespeed = -1\n";
     writeFile("slips/furniture.ini", "[feather]\nweight = 0\nframe = 0\nframe = 60\nframe = 30\n");
     writeFile("slips/chars.ini", "[odd]\nbindpose = persn\n");
     writeFile("slips/audio.ini", "[default]\nreverb = hall\n[room room]\nreverb = hall\n[default]\nreverp = hall\n"
@@ -38,7 +38,7 @@ TEST_F(SlipsTest, AreToldAndLeftOut)
           "audio.ini (6): there is no such word here", "audio.ini (7): there is no such cell",
           "entities.ini (4): there is no such cell", "entities.ini (5):\nENTITIES: 'far' stands outside of all rooms",
           "entities.ini (11):\nFURNITURE > Could not load furniture model tbu",
-          "furniture.ini (2): what weighs nothing cannot be moved",
+          "setup.ini (42): a time below 0 counts as 0", "furniture.ini (2): what weighs nothing cannot be moved",
           "furniture.ini (5): it needs less damage than the frame above"})
         EXPECT_THAT(log(), testing::HasSubstr(told));
 }
