@@ -279,6 +279,8 @@ void PEOPLE_CHECK::CheckRoute(const std::string& route)
     };
     for (int i = 0; i + !isLooped < count; ++i) {
         const BUILD_SECTION& next = *stops[(i + 1) % count];
+        if (!isLooped && next.IsOn("looped"))
+            Advise(next.head, "'looped' counts only at the first waypoint of its route");
         if (i + 1 < count && next.GetNumber("order") == stops[i]->GetNumber("order"))
             Advise(next.head, "its order is that of '" + stops[i]->GetName() + "'");
         VEC3 from = place(i);
@@ -356,6 +358,8 @@ void PEOPLE_CHECK::CheckGun(const BUILD_SECTION& node)
         if (gun.Is("furniture") && gun.GetName() == node.Get("furn_object") &&
             std::abs(std::remainder(node.GetNumber("cover_angle") + gun.GetPoint("rot").z, 360.0f)) > REACH)
             Advise(node.head, "its gun points elsewhere, and never fires: 'rot' turns it against 'cover_angle'");
+    if (node.GetNumber("cover_range_minus") < -REACH || node.GetNumber("cover_range_plus") > REACH)
+        Advise(node.head, "a mounted gun turns by 45 degrees to each side: whoever comes from beyond keeps it from firing");
 }
 
 bool PEOPLE_CHECK::Check()
@@ -373,7 +377,7 @@ bool PEOPLE_CHECK::Check()
         for (const BUILD_TEXT_LINE& line : section.lines) {
             if (line.words[0].starts_with("link"))
                 CheckLink(section, line);
-            isMeant |= line.words[0].starts_with("cover_");
+            isMeant |= line.words[0].starts_with("cover_") || line.words[0] == "fixed_gun";
             isCover |= line.words[0].starts_with("cover_") && section.IsOn(line.words[0]);
         }
         if (isCover)
