@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 #include <iterator>
+#include <set>
 #include <span>
 
 #include "tools/builder/bytewriter.h"
@@ -16,6 +17,7 @@
 #include "tools/builder/peoplecheck.h"
 #include "tools/builder/report.h"
 #include "tools/builder/scriptcheck.h"
+#include "tools/builder/sections.h"
 #include "tools/builder/shapes.h"
 #include "tools/builder/surface.h"
 #include "tools/builder/views.h"
@@ -252,6 +254,25 @@ void findSlidingDoors(const LEVEL_TEXTS::TEXT& main, std::vector<LEVEL_DOOR>& do
                 door.slides |= hinge == "slidex" || hinge == "slidey";
 }
 
+/// What rooms consist of is there for everybody.
+void adviseOnFlags(const std::filesystem::path& source, const std::vector<MODEL_OBJECT>& objects)
+{
+    const std::filesystem::path file = BUILD_findInGame(source, "global/inis/collis.ini");
+    std::set<std::string> said;
+    for (const BUILD_SECTION& material : file.empty() ? std::vector<BUILD_SECTION>() : BUILD_readSections(file)) {
+        const BUILD_TEXT_LINE* const flags = material.Find("flags");
+        const std::string& name = material.head.words[0];
+        if (!flags || name == BUILD_BARRIER ||
+            (!std::ranges::count(flags->words, "no_bullet") && !std::ranges::count(flags->words, "no_sight")))
+            continue;
+        for (const MODEL_OBJECT& object : objects)
+            for (const MODEL_BATCH& batch : object.batches)
+                if (BUILD_lower(batch.material) == name && said.insert(object.place + name).second)
+                    BUILD_advise("%sthe flags of '%s' have no effect on rooms; \"ricochet = through\" lets shots pass.",
+                                 object.place.c_str(), name.c_str());
+    }
+}
+
 }  // namespace
 
 bool BUILD_readLevel(const std::filesystem::path& source, LEVEL_LINES& level)
@@ -272,6 +293,7 @@ bool BUILD_readLevel(const std::filesystem::path& source, LEVEL_LINES& level)
     for (size_t i = 0; i < level.cells.size(); ++i)
         buildRoom(level, i, false, objects[level.cells[i].firstObject]);
     level.scene.AdviseOnMaterials(source);
+    adviseOnFlags(source, objects);
     return BUILD_checkPeople(level, texts, names) && isFine;
 }
 

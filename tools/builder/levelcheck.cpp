@@ -143,6 +143,10 @@ std::set<std::string> findWords(const LEVEL_TEXTS& texts)
     for (const fs::path& folder : folders)
         for (const fs::path& file : BUILD_findTexts(folder))
             addWords(BUILD_readSections(file), words);
+    std::error_code missing;
+    for (const fs::directory_entry& file : fs::recursive_directory_iterator(texts.folder, missing))
+        if (file.path().extension() == ".screen")  // whose keys run outcomes
+            addWords(BUILD_readSections(file), words);
     return words;
 }
 

@@ -232,7 +232,7 @@ void PEOPLE_CHECK::FindLockedDoors(const std::vector<LEVEL_DOOR>& doors)
 bool PEOPLE_CHECK::CheckWay(const BUILD_TEXT_LINE& line, const std::string& goal, VEC3& place, const VEC3& to,
                             float radius)
 {
-    constexpr float STEP = 0.25f, HIGHEST_STEP = 0.5f, DEEPEST = 100;
+    constexpr float STEP = 0.1f, HIGHEST_STEP = 0.5f, DEEPEST = 100;
     constexpr int MOST_STEPS = 4000;  // a mistyped place may be far away
     const VEC3 whole = {to.x - place.x, to.y - place.y, 0};
     const int steps = static_cast<int>(std::min(std::ceil(VEC3_length(&whole) / STEP), float{MOST_STEPS}));
@@ -279,6 +279,8 @@ void PEOPLE_CHECK::CheckRoute(const std::string& route)
     };
     for (int i = 0; i + !isLooped < count; ++i) {
         const BUILD_SECTION& next = *stops[(i + 1) % count];
+        if (!isLooped && next.IsOn("looped"))
+            Advise(next.head, "'looped' counts only at the first waypoint of its route");
         if (i + 1 < count && next.GetNumber("order") == stops[i]->GetNumber("order"))
             Advise(next.head, "its order is that of '" + stops[i]->GetName() + "'");
         VEC3 from = place(i);
@@ -307,13 +309,15 @@ void PEOPLE_CHECK::CheckLink(const BUILD_SECTION& from, const BUILD_TEXT_LINE& l
 
 void PEOPLE_CHECK::CheckCover(const BUILD_SECTION& node)
 {
-    constexpr float REACH = 1.2f, BEHIND = 0.2f, STEP = 0.05f, HIGHEST = 2.5f, LEAN = 0.55f;
+    constexpr float REACH = 1.2f, BEHIND = 0.2f, STEP = 0.05f, HIGHEST = 2.5f, LEAN = 0.55f, NEAREST = 0.3f;
     const float heading = node.GetNumber("cover_angle") * TO_RADIANS;
     const VEC3 ahead = {-std::sin(heading), -std::cos(heading), 0}, place = node.GetPoint("pos");
     const auto look = [&](float height) { return m_obstacles.Look({place - DOWN * height, ahead}, REACH); };
     const float distance = look(0.5f);
     if (distance > REACH)
         return Advise(node.head, "there is no wall before this cover");
+    if (distance < NEAREST)
+        Advise(node.head, "nobody comes so near to a wall: he would walk on the spot");
     float top = 0.5f;
     while (top < HIGHEST && look(top + STEP) < distance + BEHIND)
         top += STEP;
@@ -354,6 +358,8 @@ void PEOPLE_CHECK::CheckGun(const BUILD_SECTION& node)
         if (gun.Is("furniture") && gun.GetName() == node.Get("furn_object") &&
             std::abs(std::remainder(node.GetNumber("cover_angle") + gun.GetPoint("rot").z, 360.0f)) > REACH)
             Advise(node.head, "its gun points elsewhere, and never fires: 'rot' turns it against 'cover_angle'");
+    if (node.GetNumber("cover_range_minus") < -REACH || node.GetNumber("cover_range_plus") > REACH)
+        Advise(node.head, "a mounted gun turns by 45 degrees to each side: whoever comes from beyond keeps it from firing");
 }
 
 bool PEOPLE_CHECK::Check()
@@ -371,7 +377,7 @@ bool PEOPLE_CHECK::Check()
         for (const BUILD_TEXT_LINE& line : section.lines) {
             if (line.words[0].starts_with("link"))
                 CheckLink(section, line);
-            isMeant |= line.words[0].starts_with("cover_");
+            isMeant |= line.words[0].starts_with("cover_") || line.words[0] == "fixed_gun";
             isCover |= line.words[0].starts_with("cover_") && section.IsOn(line.words[0]);
         }
         if (isCover)

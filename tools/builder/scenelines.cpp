@@ -188,7 +188,7 @@ bool SCENE_LINES::Read(const std::string& keyword, std::istringstream& values)
     }
     if (keyword == "lamp") {
         BUILD_LAMP& lamp = lights.lamps.emplace_back();
-        return BUILD_read(values, lamp.position, lamp.colour, lamp.reach);
+        return BUILD_read(values, lamp.position, lamp.colour, lamp.reach) && lamp.reach > 0;
     }
     return m_rooms.Read(keyword, values, objects);
 }

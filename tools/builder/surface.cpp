@@ -1,6 +1,7 @@
 #include "tools/builder/surface.h"
 
 #include <algorithm>
+#include <array>
 #include <cfloat>
 #include <map>
 #include <numeric>
@@ -94,6 +95,34 @@ std::vector<PART> findParts(const std::vector<SURFACE_TRIANGLE>& triangles)
     for (auto& [leader, part] : parts)
         list.push_back(std::move(part));
     return list;
+}
+
+/// Nets, sails and leaves are often seen from both sides, and have no inside that could push people out: each side of
+/// such a sheet moves a little outwards, unless one walks on it. Where it ends, one side folds back into the other.
+void thickenSheets(PART& part)
+{
+    constexpr float HALF = 0.05f, FOLDED = -0.99f, FLOOR = 0.7071f;
+    constexpr float BELOW_FLOOR = 0.2f;  // the dead would sink into a thinner one
+    const auto getNormal = [](const SURFACE_TRIANGLE& triangle) {
+        const auto& [a, b, c] = triangle.corners;
+        return Unit(cross(b - a, c - a));
+    };
+    const auto getEdge = [](const VEC3& a, const VEC3& b) { return std::array{a.x, a.y, a.z, b.x, b.y, b.z}; };
+    std::multimap<std::array<float, 6>, VEC3> normals;  // by the edges of their triangles
+    for (const SURFACE_TRIANGLE& triangle : part.triangles)
+        for (const int i : {0, 1, 2})
+            normals.emplace(getEdge(triangle.corners[i], triangle.corners[(i + 1) % 3]), getNormal(triangle));
+    for (SURFACE_TRIANGLE& triangle : part.triangles) {
+        const VEC3 normal = getNormal(triangle);
+        bool isSheet = false;
+        for (const int i : {0, 1, 2}) {
+            const auto [first, last] = normals.equal_range(getEdge(triangle.corners[(i + 1) % 3], triangle.corners[i]));
+            isSheet |= std::any_of(first, last, [&](const auto& other) { return dot(other.second, normal) < FOLDED; });
+        }
+        if (isSheet && normal.z < FLOOR)
+            for (VEC3& corner : triangle.corners)
+                corner += normal * (normal.z < -FLOOR ? BELOW_FLOOR : HALF);
+    }
 }
 
 // ---- Panels ---------------------------------------------------------------------------------------------------------
@@ -395,15 +424,18 @@ std::vector<SURFACE_TRIANGLE> BUILD_makeSurface(std::span<const MODEL_OBJECT> ob
     std::vector<PANEL> panels;
     std::vector<SOLID> solids;
     for (const MODEL_OBJECT& object : objects) {
-        const std::vector<PART> parts = findParts(listTriangles(object, materials));
-        for (const PART& part : parts) {
+        std::vector<PART> parts = findParts(listTriangles(object, materials));
+        for (PART& part : parts) {
+            const bool keepsShape = part.triangles.size() <= FEW || isLong(part);
+            if (keepsShape)
+                thickenSheets(part);
             std::vector<PANEL> own;
             SOLID solid;
             if (readPanels(part, own)) {
                 if (isSolid(own, part.GetBox(), solid))
                     solids.push_back(solid);
                 panels.insert(panels.end(), own.begin(), own.end());
-            } else if (part.triangles.size() <= FEW || isLong(part)) {
+            } else if (keepsShape) {
                 surface.insert(surface.end(), part.triangles.begin(), part.triangles.end());
             } else if (!isInsideAnother(part, parts)) {
                 addPrism(part, surface);

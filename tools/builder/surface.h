@@ -2,7 +2,8 @@
 /// and of fine meshes; bodies need one closed surface of a few triangles, or they catch on hidden edges:
 /// - walls, floors and blocks end where another one begins, and neighbours share all corners;
 /// - a part of a mesh with many triangles becomes the upright prism around it, unless it is more than 2 metres long,
-///   wide or high.
+///   wide or high;
+/// - sheets that are seen from both sides get some thickness.
 #pragma once
 #include <span>
 #include <string>

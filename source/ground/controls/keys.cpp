@@ -120,8 +120,7 @@ bool FE_ControlRedefine::ApplyPairs(std::span<const KEY_PAIR> pairs)
     return isFine;
 }
 
-/// The file has one key for each action, and a pad's buttons would read as keys: what the control file gives to one of
-/// these, or to several inputs, stays as it is there.
+/// A pad's buttons would read as keys: what the control file gives to one stays as it is there.
 bool FE_ControlRedefine::Save()
 {
     if (!CONTROL_isKeyboardPlay())
@@ -130,7 +129,7 @@ bool FE_ControlRedefine::Save()
     size_t count = 0;
     for (const KEY_ROW& row : FE_ControlRedefine::KeyTable) {
         const CONTROL_BINDING& binding = KEYS_getBinding(row);
-        if (!binding.count || (binding.count == 1 && binding.kinds[0] != CONTROL_KIND::PAD))
+        if (!binding.count || binding.kinds[0] != CONTROL_KIND::PAD)
             pairs[count++] = {row.object, static_cast<uint32_t>(binding.codes[0])};
     }
     return FILE_replace(FILE_NAME, std::as_bytes(std::span(pairs, count))) && Load();

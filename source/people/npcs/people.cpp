@@ -100,18 +100,29 @@ void NPC::UpdateAll(float seconds)
             npc->Pass(seconds, ENTITY_getStamp());
 }
 
-bool NPC::IsAnybodyAtMount(const VEC3& gun)
+/// Alive.
+template<class IS_MEANT>
+static bool isAnybodyAt(const VEC3& place, float reach, IS_MEANT isMeant)
 {
-    constexpr float REACH = 1.5f;
     if (!s_people)
         return false;
     for (LINKEDLIST<ENTITY>::PASS pass(s_people->manager.GetEntities()); ENTITY* entity = pass.Next();) {
         const NPC& npc = static_cast<NPC&>(*entity);
-        const VEC3 way = npc.GetPosition() - gun;
-        if (npc.m_isAtMount && npc.IsActive() && !npc.IsDead() && VEC3_length(&way) < REACH)
+        const VEC3 way = npc.GetPosition() - place;
+        if (isMeant(npc) && !npc.IsDead() && VEC3_length(&way) < reach)
             return true;
     }
     return false;
+}
+
+bool NPC::IsAnybodyAtMount(const VEC3& gun)
+{
+    return isAnybodyAt(gun, 1.5f, [](const NPC& npc) { return npc.m_isAtMount && npc.IsActive(); });
+}
+
+bool NPC::IsAnybodyInSeat(const VEC3& seat)
+{
+    return isAnybodyAt(seat, 0.3f, [](const NPC& npc) { return npc.movement.isAttached && npc.m_isActive; });
 }
 
 // ---- Making one -----------------------------------------------------------------------------------------------------

@@ -129,6 +129,7 @@ void NoteJump();
 void NoteMove(const VEC3& from, const VEC3& to);  ///< Of somebody, by a script: a jump, unless it is short.
 bool HasJumped();   ///< The cameras haven't followed yet.
 void FollowJump();
+bool IsViewNew();   ///< They have followed one in this frame.
 bool IsPictureKept();  ///< Asked once a frame. Never twice in a row, whatever scripts do.
 void ForgetViewport(const VIEWPORT* viewport);  ///< It is being deleted.
 void ApplyGlobals();  ///< Field of view and clip distances, after they changed.

@@ -16,7 +16,7 @@ struct CAMERA_STATE {
     CAMERA* player;
     bool isMakingPersistent;  ///< Those that are made now stay for the whole run.
     bool isMissingTold;
-    bool hasJumped, isPictureOld, wasPictureKept;
+    bool hasJumped, isViewNew, isPictureOld, wasPictureKept;
 };
 constinit CAMERA_STATE s_cameras{};
 
@@ -96,6 +96,7 @@ void CAMERAS::FollowJump()
     s_cameras.isPictureOld = false;
     if (!std::exchange(s_cameras.hasJumped, false))
         return;
+    s_cameras.isViewNew = true;
     forEach([](CAMERA& camera) {
         camera.BeginAnew();
         camera.Update(0);
@@ -103,8 +104,14 @@ void CAMERAS::FollowJump()
     FOG::FollowJump();
 }
 
+bool CAMERAS::IsViewNew()
+{
+    return s_cameras.isViewNew;
+}
+
 bool CAMERAS::IsPictureKept()
 {
+    s_cameras.isViewNew = false;
     return s_cameras.wasPictureKept = std::exchange(s_cameras.isPictureOld, false) && !s_cameras.wasPictureKept;
 }
 

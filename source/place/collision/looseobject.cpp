@@ -207,6 +207,19 @@ static bool areNear(const BALL& a, const BALL& b)
     return dot(way, way) <= reach * reach;
 }
 
+void LOOSE_OBJECT::StartlePeopleIn(const CELL& room)
+{
+    const auto startleIn = [&](const CELL& side) {
+        for (ENTITY* entity = side.contents.GetFirstBody(); entity; entity = entity->GetNextBody()) {
+            CharacterCollider* const person = static_cast<CELLENTITY*>(entity)->GetCollider();
+            if (person && areNear(GetBoundingSphere(), getBall(*person->shape)))
+                person->isStartled = true;
+        }
+    };
+    startleIn(room);
+    COLLIS_visitNeighbours(room, GetBoundingSphere(), startleIn);
+}
+
 void LOOSE_OBJECT::WakeTouchingIn(const CELL* room)
 {
     constexpr float BODY_RADIUS = 0.5f, BACK_RADIUS = 0.15f;
@@ -231,9 +244,6 @@ void LOOSE_OBJECT::WakeTouchingIn(const CELL* room)
     const auto wakeIn = [&](const CELL& side) {
         for (ENTITY* entity = side.contents.GetFirstBody(); entity; entity = entity->GetNextBody()) {
             const CELLENTITY_TYPE kind = static_cast<CELLENTITY*>(entity)->type;
-            CharacterCollider* const person = static_cast<CELLENTITY*>(entity)->GetCollider();
-            if (person && areNear(GetBoundingSphere(), getBall(*person->shape)))
-                person->isStartled = true;  // or it passes through who stands there
             if (const VEC3 place = entity->GetPosition(); kind == CELLENTITY_CORPSE && touches(place, BODY_RADIUS))
                 static_cast<CELLENTITY*>(entity)->LoseGround(touches(place + UNDER_HIPS, BACK_RADIUS));
             if (kind != CELLENTITY_WEAPON && kind != CELLENTITY_FURNITURE)
@@ -249,6 +259,7 @@ void LOOSE_OBJECT::WakeTouchingIn(const CELL* room)
     };
     if (!room)
         return;
+    StartlePeopleIn(*room);
     wakeIn(*room);
     COLLIS_visitNeighbours(*room, GetBoundingSphere(), wakeIn);
 }

@@ -93,6 +93,7 @@ public:
     BALL GetBoundingSphere() const { return shapes.empty() ? BALL{GetPosition(), 0} : m_ball; }
     void WakeTouching() { WakeTouchingIn(cell); }  ///< It moves or goes: what stands on it would hang in the air.
     void WakeTouchingIn(const CELL* room);         ///< The same for a door, which belongs to no cell.
+    void StartlePeopleIn(const CELL& room);        ///< It moves, and would pass through who stands there.
 
 private:
     BALL m_ball{};  // beside what casts read with it

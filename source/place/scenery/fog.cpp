@@ -108,7 +108,12 @@ struct FOG_READER : INIFILE_READER {
     FOG_DEF* fog = nullptr;
 
     void OnSection(INIFILE_LINE_DATA* line) override { fog = &FOG::FindOrCreate(line->GetArg(0)); }
-    void OnLine(INIFILE_LINE_DATA* line) override { line->TryProcess(fog, FOG_KEYS); }
+    void OnLine(INIFILE_LINE_DATA* line) override
+    {
+        line->TryProcess(fog, FOG_KEYS);
+        if (STRING_isSame(line->GetKeyword(), "distance") && fog->farDistance <= fog->nearDistance)
+            line->Report("it hides everything: the second distance must be the longer one");
+    }
 };
 
 struct SCREENFOG_READER : INIFILE_READER {

@@ -6,6 +6,7 @@
 #include "base/debug/debug.h"
 #include "base/maths/bits.h"
 #include "base/startup/title.h"
+#include "cameras/camera.h"
 #include "render/database/database.h"
 #include "render/drawing/drawing.h"
 #include "render/models/models.h"
@@ -179,14 +180,14 @@ void MODEL::CreateShadow()
     m_shadow->direction = MODEL_getLevelLight(0).direction;
 }
 
-/// It turns and fades slowly, but begins as its place wants it, also behind a film's cut.
+/// It turns and fades slowly, but is as its place wants it behind a film's cut.
 void MODEL::ChangeShadow(const CELL* cell)
 {
     constexpr float TURN_PER_SECOND = 0.6f, HALF_TURN = 2;
-    const bool isSeen = m_shadow->flags & VQ_SHADOWMAP_DRAWN;
+    const bool isCut = CAMERAS::IsViewNew();
     if (cell)
-        m_shadow->strengthB -= (m_shadow->strengthB - cell->shadowIntensity) * (isSeen ? g_modelLights.frameTime : 1);
-    const float step = isSeen ? TURN_PER_SECOND * g_modelLights.frameTime : HALF_TURN;
+        m_shadow->strengthB -= (m_shadow->strengthB - cell->shadowIntensity) * (isCut ? 1 : g_modelLights.frameTime);
+    const float step = isCut ? HALF_TURN : TURN_PER_SECOND * g_modelLights.frameTime;
     const VEC3 target = m_lights.GetShadowDirection();
     VEC3& direction = m_shadow->direction;
     direction = {approach(direction.x, target.x, step), approach(direction.y, target.y, step),
@@ -272,11 +273,11 @@ void MODEL::Update(const CELL* cell, const HELD_MODELS* held, bool refresh)
     const bool rests = position.x == m_sampledAt.x && position.y == m_sampledAt.y && position.z == m_sampledAt.z;
     flags = (flags & ~(MODEL_CULLED | MODEL_RESTS)) | (rests ? MODEL_RESTS : 0u);
     SampleColours(cell, position);
+    UpdateLights(cell, position);
     if (flags & MODEL_CASTS_SHADOW) {
         AddToShadowMap(held);
         ChangeShadow(cell);
     }
-    UpdateLights(cell, position);
     if (refresh) {
         VQ_MODEL_setObjectsFromSkeleton(m_model);
         VQ_MTXLINK_updateHierarchy(&m_model->link);

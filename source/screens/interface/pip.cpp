@@ -59,6 +59,7 @@ UI_PIP::UI_PIP(UI_LAYFILE& layout, const UI_DESCRIPTION& description)
     : UI_OBJECT(layout, description),
       m_firstCamera(description.camera),
       m_camera(m_firstCamera),
+      m_wanted(m_firstCamera),
       m_viewportMode(getViewportType(description.viewportMode))
 {
     zoom = 0;
@@ -80,7 +81,7 @@ UI_PIP::~UI_PIP()
 void UI_PIP::Rewind()
 {
     UI_OBJECT::Rewind();
-    m_camera = m_firstCamera;
+    m_camera = m_wanted = m_firstCamera;
     m_isBroken = false;
 }
 
@@ -148,18 +149,23 @@ void UI_PIP::CloseViewport()
     m_viewport = nullptr;
 }
 
-/// Keys may name another one.
+/// Keys may name another one, but not that of the whole screen, which would be left without one.
 void UI_PIP::FollowCamera()
 {
     const HASHNAME wanted = m_track ? m_track->GetLastReached().camera : HASHNAME();
-    if (!wanted || wanted == m_camera)
+    if (!wanted || wanted == m_wanted)
+        return;
+    m_wanted = wanted;
+    const DEBUG_READING reading({m_layout.GetPath()});
+    const int key = static_cast<int>(m_track->GetNext()) - 1;
+    CAMERA* const camera = findCamera(wanted);
+    const VIEWPORT* const screen = VIEWPORT_find("player1"_name);
+    if (!DEBUG_expect(camera, "camera", "KEYFRAME(%d): Can't find PIP camera", key) ||
+        !DEBUG_expect(m_viewport == screen || screen->GetCamera() != camera, "viewport",
+                      "KEYFRAME(%d): The whole screen shows this PIP camera", key))
         return;
     m_camera = wanted;
-    const DEBUG_READING reading({m_layout.GetPath()});
-    CAMERA* camera = findCamera(wanted);
-    if (DEBUG_expect(camera, "camera", "KEYFRAME(%d): Can't find PIP camera",
-                     static_cast<int>(m_track->GetNext()) - 1))
-        m_viewport->SetCamera(camera);
+    m_viewport->SetCamera(camera);
 }
 
 void UI_PIP::PlaceViewport()

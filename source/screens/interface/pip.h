@@ -28,7 +28,8 @@ private:
     VIEWPORT* m_viewport = nullptr;  ///< Of the player's camera it is the player's own.
     std::unique_ptr<VIEWPORT> m_ownViewport;
     const HASHNAME m_firstCamera;
-    HASHNAME m_camera;
+    HASHNAME m_camera;  ///< That it shows.
+    HASHNAME m_wanted;  ///< Of the last key that names one.
     uint32_t m_viewportMode;
     bool m_isBroken = false;  ///< Its camera is missing.
 };

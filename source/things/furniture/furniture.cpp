@@ -385,8 +385,10 @@ void FURNITURE::Update(float seconds)
         if (IsAwake())
             FollowBody();
     } else if (m_motion && m_motion->Update(seconds, &place)) {
-        if (!IsDynamicObject())  // one that can fall would wake with them, and stop
+        if (!IsDynamicObject())
             WakeTouching();
+        else if (cell)  // with things that wake it would, too, and stop
+            StartlePeopleIn(*cell);
         SetMatrix(place);
         UpdateCollision();
     }

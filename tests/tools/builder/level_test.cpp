@@ -114,6 +114,7 @@ TEST_F(LevelWriterTest, SaysWhatIsWrong)
         {"walls",                                 "needs a material"},
         {"walls x 2 y",                           "line 7: 'y' is not understood here"},
         {"roof x",                                "says nothing about a level"},
+        {"lamp 1 1 1 2 2 2 -8",                   "lacks a value"},
     };
     for (const auto& [text, complaint] : cases) {
         testing::internal::CaptureStderr();

@@ -45,6 +45,7 @@ protected:
                                      "block high 7 6 0  9 7 2\nwalls wood\ntop wood\n"
                                      "cell street 10 0 0  14 10 5\nbottom stone\nwalls brick\ndoor gate yard street 2  1.6 2.2 leaf\n"
                                      "projector lamp 1 1 4 0 0 -1 40 6 glow\n"},
+            {"global/inis/collis.ini", "[net]\nflags = no_camera, no_bullet\n"},
             {"places/a/hill.obj", "v 3 1 0\nv 3 3 0\nv 5 1 0.9\nv 5 3 0.9\nv 7 1 0\nv 7 3 0\nf 1 3 4 2\nf 3 5 6 4\n"},
             {"places/a/setup.ini",
              "[portal gate]\nlocked = on\n[FOLDERS]\ncutscene = Films\\\n[FILES]\ntimers = timers.ini\nspeech = speech.ini\n"
@@ -159,6 +160,7 @@ TEST_F(LevelCheckTest, SaysWhatMayNotBeMeant)
         {"[waypoint r2]",          "[waypoint r1]",              "line 13: another .waypoint r1. stands above"},
         {"[timer late]",           "[timer late]\nactive = on\n[timer late]", "timers.ini, line 3: another .timer late. stands above"},
         {"order = 1",              "",                           "line 13: its order is that of 'r1'"},
+        {"order = 1",              "order = 1\nlooped = on",     "line 13: 'looped' counts only at the first"},
         {"group = film\npos",      "pos",                        "it belongs to no group, and nothing names it"},
         {"[state_anim]",           "state event_see_enemy none\n[state_anim]", "line 4: a line above says what he does then"},
         {"pos = 1 1 0",            "pos = 1 1 9\nfloater = on",  "line 1: he is outside all rooms"},
@@ -168,6 +170,7 @@ TEST_F(LevelCheckTest, SaysWhatMayNotBeMeant)
         {"pos = 7.4 5.2 0",        "pos = 99999999999 5.2 0",    "it does not stand on a floor"},  // and that at once
         {"link1 = west",           "",                           "no link leads back from 'east'"},
         {"block low 1 6",          "block low 1 5.4",            "passes a wall too closely"},
+        {"block low 1 6",          "block low 1 5.4",            "nobody comes so near to a wall"},
         {"block low 1 6 0  3 7",   "block low 4 4 0  5 7",       "the way to 'east' goes through a wall"},
         {"block low 1 6 0",        "block low 1 6.5 0",          "there is no wall before this cover"},
         {"3 7 1.1",                "3 7 1.6",                    "who kneels behind a wall needs one of 0.9 to 1.4 m"},
@@ -177,6 +180,7 @@ TEST_F(LevelCheckTest, SaysWhatMayNotBeMeant)
         {"cover_kneel_left = on",  "cover_kneel_left = on\ncover_width = 9", "is not as wide as cover_width says"},
         {"set = yard\npos = 1.4",  "pos = 1.4",                  "this cover belongs to no set"},
         {"cover_kneel_left = on",  "cover_kneel_left = on\nfixed_gun = on\nfurn_object = car", "its gun points elsewhere"},
+        {"plus = 60",              "plus = 60\nfixed_gun = on",  "a mounted gun turns by 45 degrees"},
         {"minus = -60",            "minus = 60",                 "the range of this cover protects against nothing"},
         {"group = round\npos = 8", "group = ruond\npos = 8",     "nothing else names 'ruond'"},
         {"waittrigger = hall",     "",                           "without .enabled = on. it sleeps"},
@@ -188,6 +192,8 @@ TEST_F(LevelCheckTest, SaysWhatMayNotBeMeant)
         {"guards BANK SOUND",      "guards BANK SOUND\ngards BANK SOUND", "speech.ini, line 3: nobody's speech is 'gards'"},
         {"[cell yard]",            "[cell yrad]",                "audio.ini, line 2: there is no cell 'yrad'"},
         {"block high 7 6 0  9 7 2", "block high 11 6 0  13 7 2", "line 7: this lies in 'street', and belongs to 'yard'"},
+        {"cell yard 0 0 0",        "cell cave 0 0 20  9 9 25\nblock cave 0 20 0  9 25 9\nwalls stone\ncell yard 0 0 0",
+                                                                 "line 2: 'cave' is empty"},
         {"[npc watch]",            awake + "[npc watch]",        "line 146: only 29 people can be always on"},
         {"[objective goal]",       "[objective goal]\n[objetcive win]", "line 2: nobody reads .objetcive."},
         {"cell yard 0 0 0",        "\xEF\xBB\xBF" "cell yard 0 0 0", "^$"},  // as some editors begin a text
@@ -195,6 +201,7 @@ TEST_F(LevelCheckTest, SaysWhatMayNotBeMeant)
         {"cell yard 0 0 0",        "textures $(GLOBAL)/inis\ncell yard 0 0 0", "line 3: there is no picture 'stone'"},
         {"block low",              "textures $(GLOBAL)/inis\nmesh hill.obj\nblock low", "there is no picture ''"},
         {"load = street",          "load = yard",                "line 1: it does not load 'street', which is seen from 'yard'"},
+        {"top wood\nblock high",   "top net\nblock high",        "line 4: the flags of 'net' have no effect"},
         {"block low",              "mesh hill.obj\nblock low",   "^$"},  // he walks over it
         {"block low",              "block a 3 1 0 7 3 0.2\ntop x\nwalls x\nblock b 3.4 1 0 6.6 3 0.4\ntop x\nwalls x\n"
                                    "block c 3.8 1 0 6.2 3 0.6\ntop x\nwalls x\nblock low", "^$"},  // and over stairs

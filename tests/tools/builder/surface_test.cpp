@@ -97,9 +97,12 @@ TEST_F(SurfaceTest, KeepsTheSlopesOfGround)
     ASSERT_TRUE(BUILD_readObj(writeFile("hill.obj", text), objects));
     const std::vector<SURFACE_TRIANGLE> surface = BUILD_makeSurface(objects, {});
     EXPECT_EQ(surface.size(), 4u * STEPS);
-    for (const SURFACE_TRIANGLE& triangle : surface)
+    for (const SURFACE_TRIANGLE& triangle : surface) {
+        const auto& [a, b, c] = triangle.corners;
+        const bool isTop = cross(b - a, c - a).z > 0;
         for (const VEC3& corner : triangle.corners)
-            EXPECT_NEAR(corner.z, corner.x * corner.x * 0.02f, 1e-4f);
+            EXPECT_NEAR(corner.z, corner.x * corner.x * 0.02f, isTop ? 1e-4f : 0.25f);
+    }
 }
 
 /// A prism round it would have no width, or fill the garden.
@@ -116,6 +119,31 @@ TEST_F(SurfaceTest, KeepsFencesAsTheyStand)
     for (const SURFACE_TRIANGLE& triangle : surface)
         for (const VEC3& corner : triangle.corners)
             EXPECT_FLOAT_EQ(corner.x, 2 * corner.y);
+}
+
+/// Their two sides would push people into each other.
+TEST_F(SurfaceTest, ThickensNetsThatAreSeenFromBothSides)
+{
+    for (const float slope : {0.0f, 0.5f}) {
+        std::string text;
+        for (int i = 0; i <= 4; ++i)
+            for (const char* height : {" 0\n", " 1.5\n"})
+                text += "v " + std::to_string(i) + " " + std::to_string(i * slope) + height;
+        for (int i = 1; i < 9; i += 2)
+            for (const auto& [second, fourth] : {std::pair{i + 2, i + 1}, {i + 1, i + 2}})
+                text += "f " + std::to_string(i) + " " + std::to_string(second) + " " + std::to_string(i + 3) + " " +
+                        std::to_string(fourth) + "\n";
+        std::vector<MODEL_OBJECT> objects;
+        ASSERT_TRUE(BUILD_readObj(writeFile("net.obj", text), objects));
+        const std::vector<SURFACE_TRIANGLE> surface = BUILD_makeSurface(objects, {});
+        EXPECT_EQ(surface.size(), 16u);
+        for (const SURFACE_TRIANGLE& triangle : surface) {
+            const auto& [a, b, c] = triangle.corners;
+            VEC3 normal = cross(b - a, c - a);
+            VEC3_normalise(&normal, &normal);
+            EXPECT_NEAR(dot(normal, a), 0.05f, 1e-4f);
+        }
+    }
 }
 
 }  // namespace

@@ -58,10 +58,13 @@ void AI::StartThrow()
     isBusy = isThrowing = true;
 }
 
+/// Who is called away plays another clip, and keeps what he would have thrown.
 void AI::CheckThrowRelease()
 {
     constexpr float RELEASE_FRAME = 18;
-    if (m_npc.GetAnim()->GetFrame() <= RELEASE_FRAME)
+    const ANIM& anim = *m_npc.GetAnim();
+    isThrowing = anim.IsPlayingAnim(CLIP::THROW) || anim.IsPlayingAnim(CLIP::THROW_CROUCHED);
+    if (!isThrowing || anim.GetFrame() <= RELEASE_FRAME)
         return;
     isThrowing = false;
     Throw(target.position);

@@ -118,6 +118,11 @@ void PLAYER_COVER::Leave()
     m_state = COVER_LEAVE;
     // Who aims over the wall looks at it, and goes on doing so.
     m_figure.angles.z = ANGLE_wrap(m_figure.angles.z + std::exchange(m_bodyTurn, 0.0f));
+    // Behind a low wall he is seen in the overlay, and rises from there.
+    if (const ANIM_LAYER& low = m_figure.overlays[0]; m_figure.flags & ANIM_HOLDS_OVERLAY && m_figure.overlayWeight < 0.5f) {
+        m_figure.base.Play(low.GetCurrent(), {.flags = ANIM_PLAY_RESTART, .startFrame = low.GetFrame()});
+        m_figure.base.StartFirst();
+    }
     for (const int32_t layer : {0, 1})
         m_figure.StopOverlay(layer);
     m_figure.ReleaseOverlayHold();

@@ -82,15 +82,13 @@ TEST_F(KeysTest, WithoutAFileThoseOfTheControlFileComeBack)
     FE_ControlRedefine::Restore();
     EXPECT_EQ(GetCode(FORWARD), 'q');
 
-    for (const CONTROL_KIND first : {CONTROL_KIND::PAD, CONTROL_KIND::KEY}) {
-        const CONTROL_BINDING either = {.count = 2, .codes = {18, 'w'}, .kinds = {first, CONTROL_KIND::KEY}};
-        CONTROL_getRecord(3).bindings[static_cast<int32_t>(CONTROL_ACTION::FORWARD)] = either;
-        KEYS_getBinding(FE_ControlRedefine::KeyTable[FORWARD]) = either;
-        FE_ControlRedefine::Save();
-        KEYS_bind(FE_ControlRedefine::KeyTable[FORWARD], 't');
-        FE_ControlRedefine::Restore();
-        EXPECT_EQ(KEYS_getBinding(FE_ControlRedefine::KeyTable[FORWARD]).count, 2) << "the file has one key for each";
-    }
+    const CONTROL_BINDING stickOrKey = {.count = 2, .codes = {18, 'w'}, .kinds = {CONTROL_KIND::PAD, CONTROL_KIND::KEY}};
+    CONTROL_getRecord(3).bindings[static_cast<int32_t>(CONTROL_ACTION::FORWARD)] = stickOrKey;
+    KEYS_getBinding(FE_ControlRedefine::KeyTable[FORWARD]) = stickOrKey;
+    FE_ControlRedefine::Save();
+    KEYS_bind(FE_ControlRedefine::KeyTable[FORWARD], 't');
+    FE_ControlRedefine::Restore();
+    EXPECT_EQ(KEYS_getBinding(FE_ControlRedefine::KeyTable[FORWARD]).count, 2) << "the file has only keys";
 }
 
 TEST_F(KeysTest, StrangeFilesChangeWhatTheyUnderstand)

@@ -346,6 +346,19 @@ TEST_F(CarTest, TwoWhoGetInWalkThereOneAfterTheOther)
     }
 }
 
+TEST_F(CarTest, WhoseSeatIsTakenWaitsAndStaysBehind)
+{
+    m_van.MoveTo(m_van.cell, {-3, -24, 0.36f});
+    AddEntities("[navnode v1]\nset = v\npos = -5 -28 0\nlink1 = v2\n[navnode v2]\nset = v\npos = -5 -25 0\nlink1 = v1\n");
+    const NPC& driver = Make("driver", "pos = -6 -22 0\nstate = state_driver van nospline enter");
+    const NPC& second = Make("second", "pos = -5 -29 0\nnavnodes = v\nstate = state_driver van nospline enter");
+    Step(12);
+    EXPECT_TRUE(driver.movement.isAttached);
+    EXPECT_FALSE(second.movement.isAttached);
+    m_van.SetSplineByName("lane"_name, CAR_END::STOP);
+    EXPECT_FALSE(StepUntil(20, [&] { return second.movement.isAttached; }));
+}
+
 TEST_F(CarTest, WhoRidesComesAlongOutOfSight)
 {
     m_van.MoveTo(m_van.cell, {-3, -24, 0.36f});

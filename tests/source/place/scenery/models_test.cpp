@@ -1,5 +1,6 @@
 #include "scenery/models.h"
 
+#include "cameras/camera.h"
 #include "render/database/database.h"
 #include "render/models/models.h"
 #include "render/shadows/shadows.h"
@@ -158,17 +159,22 @@ TEST_F(ModelLightTest, ItsShadowIsAsDarkAsThePlaceIsBrightAndFallsAsTheLightDoes
 {
     m_model.SetShadowFlags(true, true);
     Light(0);
-    m_cell.shadowIntensity = 0.4f;  // at once, as nobody has seen the shadow yet
-    const VEC3 aslant = {0, -0.8f, -0.6f};
-    MODEL_setLevelLight(0, {.colour = {1, 1, 1}, .direction = aslant});
-    for (const float brightness : {0.0f, 0.55f, 1.0f}) {
+    const VQ_SHADOWMAP& shadow = m_model.GetShadow();
+    const struct { float brightness, intensity; VEC3 direction; bool isCut; } places[] = {
+        {0, 1, {0, -0.8f, -0.6f}, false}, {0.55f, 0.4f, {0, 0.6f, -0.8f}, false}, {1, 0.7f, {0, -0.8f, -0.6f}, true}};
+    for (const auto& [brightness, intensity, direction, isCut] : places) {
         const VEC3 colour = VEC3{255, 255, 255} * brightness;
         m_model.OverrideColourB(true, &colour);
-        Light(0);
-        const VQ_SHADOWMAP& shadow = m_model.GetShadow();
+        m_cell.shadowIntensity = intensity;
+        MODEL_setLevelLight(0, {.colour = {1, 1, 1}, .direction = direction});
+        if (isCut)
+            CAMERAS::NoteJump();
+        CAMERAS::FollowJump();
+        Light(0, isCut ? 1 : 500);
+        CAMERAS::IsPictureKept();
         EXPECT_NEAR(shadow.strengthA, std::max((brightness - 0.1f) / 0.9f, 0.0f), 0.01f);
-        EXPECT_NEAR(shadow.strengthB, 0.4f, 0.01f);
-        EXPECT_NEAR(dot(shadow.direction, aslant), 1, 0.001f);
+        EXPECT_NEAR(shadow.strengthB, intensity, 0.01f);
+        EXPECT_NEAR(dot(shadow.direction, direction), 1, 0.001f);
     }
 }
 

@@ -99,6 +99,19 @@ TEST_F(PipTest, AWindowIsClearFromTheFirstPictureOn)
     EXPECT_EQ(gate->source.splineParameter, 0);
 }
 
+TEST_F(PipTest, AKeyNeverTakesThePlayersCamera)
+{
+    constexpr std::string_view KEY = "framenum = 15\n";
+    std::string text = LAYOUT;
+    text.insert(text.find(KEY) + KEY.size(), "camera = player1\n");
+    expectAssert("The whole screen shows this PIP camera");
+    UIManager::PlayPIP(UIManager::LoadPIP(writeFile("mine.slf", text)));
+    Run(2);
+    EXPECT_FALSE(FindWindow());
+    EXPECT_EQ(CAMERAS::GetPlayerCamera()->GetViewport(), VIEWPORT_find("player1"_name));
+    EXPECT_TRUE(CAMERAS::GetPlayerCamera()->IsActive());
+}
+
 /// Both show the same camera.
 TEST_F(PipTest, LeavesTheViewOfACutSceneAlone)
 {

@@ -453,6 +453,23 @@ TEST_F(FurnitureTest, WhatStandsOnAPieceThatTheLevelMovesGoesAlong)
     EXPECT_LT(highest - lowest, 0.1f);
 }
 
+TEST_F(FurnitureTest, WhatSwingsPushesWhoStandsInItsWay)
+{
+    FURNITURE::Find("press"_name)->Destroy();
+    Put("press", "platform", {0, 3, 1});
+    PLAYER& player = *MAIN_getPlayer();
+    VEC3 standing = {0, 3.7f, 1};
+    MTX upright;
+    MTX_identity(&upright);
+    player.SetPosition(standing, 0);
+    player.GetCollider()->Reset();
+    for (int frame = 0; frame < 5; ++frame) {
+        player.GetCollider()->Move(&player, upright, &standing);
+        StepFrame();
+    }
+    EXPECT_GT(standing.y, 3.85f);
+}
+
 TEST_F(FurnitureTest, FliesAsItsLevelSays)
 {
     AddEntities("[furniture thrown]\nrefname = chest\npos = 0 5 2\nvel = 2 0 3\n");

@@ -65,5 +65,6 @@ void AI_STATE_ANIM::Update(float, const AI_STATE_CONFIG& config)
         m_npc.PlayAnimation(m_clips[m_next], {.blendSeconds = 0.4f});
     else
         m_npc.PlayAnimation(m_clips[m_next], {.flags = ANIM_PLAY_RESTART, .blendSeconds = 0.1333f});
+    m_npc.brain.isBusy = false;  // it takes the place of a shot or a reload
     ++m_next;
 }

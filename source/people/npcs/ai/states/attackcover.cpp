@@ -30,7 +30,7 @@ void AI_STATE_ATTACK::NarrowCover()
 /// False while the man is on the way to another place behind the cover.
 bool AI_STATE_ATTACK::MoveAlong(const NAVCOVER& cover)
 {
-    constexpr float PAUSE_SECONDS = 1, NEAR_END = 0.8f, LEAST_WAY = 0.5f;
+    constexpr float PAUSE_SECONDS = 1, NEAR_END = 0.8f, LEAST_WAY = 0.5f, NEAR_PLACE = 0.04f;
     const float half = cover.width / 2;
     bool isNew = false;
     const bool isRestless = !m_isMoving && !m_npc.brain.target.IsKnown() && m_offsetSeconds > PAUSE_SECONDS;
@@ -44,12 +44,16 @@ bool AI_STATE_ATTACK::MoveAlong(const NAVCOVER& cover)
             m_isMoving = isNew = true;
         }
     }
-    const VEC3 place = m_node->position - ANGLE_getFacing(cover.angle + 90) * m_offset;
+    const VEC3 along = ANGLE_getFacing(cover.angle + 90), place = m_node->position - along * m_offset;
     if (!m_isMoving) {
         m_npc.PlaceAt(place);
         return true;
     }
-    if (!m_npc.MoveTowards(place, place, isNew, false, m_offset >= 0 ? NPC_ACTION::SIDLE_LEFT : NPC_ACTION::SIDLE_RIGHT))
+    // He bends forward as he steps, and a wall near his node may hold him off the line.
+    const VEC3 way = place - m_npc.GetPosition();
+    const bool isThere = std::fabs(VEC3_dot(&way, &along)) < NEAR_PLACE;
+    const NPC_ACTION step = m_offset >= 0 ? NPC_ACTION::SIDLE_LEFT : NPC_ACTION::SIDLE_RIGHT;
+    if (!isThere && !m_npc.MoveTowards(place, place, isNew, false, step))
         return false;
     m_isMoving = false;
     m_npc.PlaySmoothly(NPC_ACTION::STAND);

@@ -252,7 +252,7 @@ bool AI_STATE_PATROL::Wait(float seconds)
 
 // ---- Walking --------------------------------------------------------------------------------------------------------
 
-/// False when the man has reached his route. Others may close the way for a while.
+/// False when the man has reached his route, a few steps from his last node. Others may close the way for a while.
 bool AI_STATE_PATROL::WalkToRoute(const WORDS& words, float seconds)
 {
     constexpr float NEAR_METRES = 2.5f, PATIENCE_SECONDS = 5;
@@ -264,9 +264,15 @@ bool AI_STATE_PATROL::WalkToRoute(const WORDS& words, float seconds)
     }
     const VEC3 way = place - m_npc.GetPosition();
     m_barred += seconds;
-    if (std::hypot(way.x, way.y) < NEAR_METRES || m_barred >= PATIENCE_SECONDS || !NAVNODE::SetExists(words.nodes))
+    const float distance = std::hypot(way.x, way.y);
+    const bool isNear = distance < NEAR_METRES, isTaken = distance < 1 && m_npc.movement.touchesPerson;
+    if ((isNear && m_npc.FaceAndPlay(place, NPC_ACTION::NONE)) || isTaken || m_barred >= PATIENCE_SECONDS ||
+        !NAVNODE::SetExists(words.nodes))
         return false;
-    m_npc.Play(NPC_ACTION::STAND);
+    if (isNear)
+        PlayMoveAnimation(words);
+    else
+        m_npc.Play(NPC_ACTION::STAND);
     return true;
 }
 

@@ -92,6 +92,7 @@ void AI_STATE_RIDE::Enter(const AI_STATE_CONFIG& config)
     m_nodes = words.nodes ? words.nodes : m_npc.navNodes;
     CCar* const car = CCar::Find(m_vehicle);
     m_step = !car ? NOWHERE : words.flags & ENTERS ? WALKING : RIDING;
+    m_start = car ? car->GetPlace() : VEC3{};
     m_hasArrived = m_isOnLastWay = false;
     m_npc.StopWalking();
     if (m_step == WALKING && !NAVNODE::SetExists(m_nodes))  // he is at its door at once
@@ -119,7 +120,8 @@ void AI_STATE_RIDE::SitDown(CCar& car, const AI_STATE_CONFIG& config)
 }
 
 /// The vehicle may stand on the last node: then the man gets in from where it stops him. While another one walks to the
-/// first or the last node there is no way for him: he waits.
+/// first or the last node there is no way for him: he waits. So he does when the vehicle has left without him, and while
+/// somebody sits in his seat.
 void AI_STATE_RIDE::WalkToDoor(CCar& car, float seconds)
 {
     constexpr float NEAR_SQ = 16;
@@ -127,11 +129,14 @@ void AI_STATE_RIDE::WalkToDoor(CCar& car, float seconds)
     const VEC3 door = NPC::GetSeatPosition(car, m_place.door), position = m_npc.GetPosition();
     const bool isNear = VEC3_distanceSq(&position, &door) < NEAR_SQ || !NAVNODE::SetExists(m_nodes),
                hasStopped = brain.HasStopped(seconds);
+    const bool hasLeft = VEC3_distanceSq(&car.GetPlace(), &m_start) > NEAR_SQ;
     const NAVNODE* const first = brain.path.GetCount() == 0 ? NAVNODE::FindNearest(m_nodes, position) : nullptr;
     const bool isTaken = first && !first->IsFree() && !isNear && !hasStopped,
                hasEnded = isTaken || brain.MoveTo(m_nodes, door, false);
-    if (hasEnded ? !isNear && !hasStopped : !isNear || !hasStopped)
+    if (hasEnded ? !isNear && (hasLeft || !hasStopped) : !isNear || !hasStopped)
         return m_npc.PlaySmoothly(hasEnded ? NPC_ACTION::STAND : NPC_ACTION::WALK);
+    if (NPC::IsAnybodyInSeat(door))
+        return m_npc.Play(NPC_ACTION::STAND);
     car.OpenSection(m_place.section, OPENING, 0);
     SetInside(true);
     m_step = GETTING_IN;
@@ -199,5 +204,7 @@ void AI_STATE_RIDE::Update(float seconds, const AI_STATE_CONFIG& config)
     } else if (m_step == GETTING_IN && isOver) {
         car->CloseSection(m_place.section, CLOSING);
         SitDown(*car, config);
+    } else if (m_step == GETTING_IN) {
+        m_npc.PlaceInSeat(*car, m_place.door);  // it may drive on already
     }
 }

@@ -4,6 +4,7 @@
 ///     state_passenger van enter exit wharf
 #pragma once
 #include "base/containers/hashname.h"
+#include "base/maths/maths.h"
 #include "npcs/ai/state.h"
 
 class CCar;
@@ -41,6 +42,7 @@ private:
 
     const PLACE& m_place;
     HASHNAME m_vehicle, m_nodes;
+    VEC3 m_start = {};  ///< Where the vehicle stood when the man set out.
     STEP m_step = NOWHERE;
     bool m_hasArrived = false, m_isOnLastWay = false;  ///< The vehicle is deleted at its end.
 };

@@ -114,6 +114,18 @@ TEST_F(FightTest, GrenadesComeDownNearTheirTarget)
         EXPECT_GE(throws[i] - throws[i - 1], 7);
 }
 
+TEST_F(FightTest, WhoIsCalledAwayFromHisThrowKeepsTheGrenade)
+{
+    MAIN_getPlayer()->SetImmortal(true);
+    MAIN_getPlayer()->SetPosition({LANE, -8, 1}, 0);
+    NPC& guard = MakeGuard("grenades = 1\nweapon = Beretta\nstate = state_defend course stay");
+    ASSERT_TRUE(StepUntil(60, [&] { return guard.brain.isThrowing; }));
+    Step(0.2f);
+    guard.brain.ForceState(AI_STATE_ID::COWER, nullptr);
+    EXPECT_FALSE(StepUntil(2, [] { return FindMissile(); }));
+    EXPECT_TRUE(guard.weaponry.hasThrown);
+}
+
 TEST_F(FightTest, NobodyThrowsAgainstTheWallBeforeHim)
 {
     MAIN_getPlayer()->SetImmortal(true);

@@ -58,6 +58,15 @@ TEST_F(StatesTest, RoundsTakeTheSameTime)
         EXPECT_NEAR(arrivals[i] - arrivals[i - 1], round, round / 10);
 }
 
+TEST_F(StatesTest, AClipTakesThePlaceOfHisReload)
+{
+    NPC& npc = Make("man", "pos = -6 -20 0\nweapon = Beretta\nstate = state_defend");
+    npc.brain.StartReload();
+    Force(npc, "state_anim loop SQUAT");
+    Step(0.1f);
+    EXPECT_FALSE(npc.brain.isBusy) << "he would squat through the next fight";
+}
+
 TEST_F(StatesTest, AnOpenRouteEnds)
 {
     AddEntities("[waypoint p1]\ngroup=path\npos=-6 -20 0\norder=1\n[waypoint p2]\ngroup=path\npos=-6 -18 0\norder=2\n"
@@ -115,14 +124,14 @@ TEST_F(StatesTest, HisWaypointMayGoWhileHeStandsThere)
 
 TEST_F(StatesTest, HeFindsToHisRoundThroughTheNodes)
 {
-    AddEntities("[waypoint p1]\ngroup=path\npos=10 -16 0.15\norder=1\ndelay=9\n[waypoint p2]\ngroup=path\npos=10 -12 0.15\norder=2\n");
+    AddEntities("[waypoint p1]\ngroup=path\npos=10 -14.6 0.15\norder=1\ndelay=9\n[waypoint p2]\ngroup=path\npos=10 -12 0.15\norder=2\n");
     NPC& npc = Make("man", "pos = -6 -20 0\nstate = state_patrol path delay navigate course");
     VEC3 last = npc.GetPosition();
     EXPECT_TRUE(StepUntil(30, [&] {
         const VEC3 position = npc.GetPosition();
-        EXPECT_LT(VEC3_distanceSq(&position, &last), 1);
+        EXPECT_LT(VEC3_distanceSq(&position, &last), 0.1f);
         last = position;
-        return std::hypot(position.x - 10, position.y + 16) < 0.2f;
+        return std::hypot(position.x - 10, position.y + 14.6f) < 0.2f;
     }));
 
     AddEntities("[navnode landing]\nset = stairs\npos = -6 -18 1.6\nlink1 = foot\n[navnode foot]\nset = stairs\npos = -6 -26 0\nlink1 = landing\n");
@@ -350,6 +359,18 @@ TEST_F(CoverStatesTest, BehindAWideWallNobodyVanishesFromHisPlace)
         return shots >= 8;
     })) << shots;
     EXPECT_LT(longest, 0.3f);
+}
+
+/// It keeps him from the line through his node, as he bends forward with a long gun.
+TEST_F(CoverStatesTest, BehindAWideWallNearHisNodeHeStepsToItsEndAndFires)
+{
+    AddEntities("[navnode near]\nset = near\npos = 7 -17.15 0.15\ncover_stand_left = on\ncover_stand_right = on\n"
+                "cover_range_minus = -90\ncover_range_plus = 90\ncover_width = 3.4\n");
+    Make("west", "affiliation = rival\npos = 3.5 -21 0.15").takesDamage = false;
+    Make("east", "affiliation = rival\npos = 10.5 -21 0.15").takesDamage = false;
+    const NPC& npc =
+        Make("man", std::string(FIGHTER) + "weapon = mossberg\npos = 7 -17.15 0.15\nstate = state_attack near target near");
+    EXPECT_TRUE(StepUntil(20, [&] { return npc.IsPlaying(NPC_ACTION::LEAN_OUT); }));
 }
 
 /// He would else lean out for ever, with his muzzle at the wall.

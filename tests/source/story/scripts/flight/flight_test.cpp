@@ -257,7 +257,7 @@ uint32_t getUsedMemory()
 TEST_F(FlightTest, ScriptsAndRoomsComeAndGo)
 {
     constexpr int MINUTE = 3600;
-    const int frames = static_cast<int>(MINUTE * GetNumber("MINUTES", 2));
+    const int frames = static_cast<int>(MINUTE * GetNumber("MINUTES", 4));
     TOUR tour;
     uint32_t usedAtFirst = 0;
     WriteScripts();
