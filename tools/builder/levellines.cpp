@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cctype>
 #include <cmath>
+#include <span>
 
 #include "tools/builder/report.h"
 #include "tools/builder/values.h"
@@ -91,6 +92,15 @@ void LEVEL_LINES::AdviseOnStrays() const
             if (&cell != &cells[own] && !overlap(box, cells[own].box) && cell.box.Contains(box.GetCentre()))
                 BUILD_advise("%sthis lies in '%s', and belongs to '%s': nobody stands on it.", object.place.c_str(),
                              cell.name.c_str(), cells[own].name.c_str());
+    }
+    for (size_t i = 0; i < cells.size(); ++i) {
+        const size_t first = cells[i].firstObject + 1;
+        const size_t end = i + 1 < cells.size() ? cells[i + 1].firstObject : scene.objects.size();
+        const std::span objects = std::span(scene.objects).subspan(first, end - first);
+        const auto isInside = [&](const MODEL_OBJECT& its) { return overlap(BUILD_getBox(its), cells[i].box); };
+        if (cells[i].sides.empty() && !objects.empty() && std::ranges::none_of(objects, isInside))
+            BUILD_advise("%s'%s' is empty: it has no sides, and this lies outside. z points up.",
+                         objects.front().place.c_str(), cells[i].name.c_str());
     }
 }
 

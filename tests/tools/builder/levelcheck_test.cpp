@@ -192,6 +192,8 @@ TEST_F(LevelCheckTest, SaysWhatMayNotBeMeant)
         {"guards BANK SOUND",      "guards BANK SOUND\ngards BANK SOUND", "speech.ini, line 3: nobody's speech is 'gards'"},
         {"[cell yard]",            "[cell yrad]",                "audio.ini, line 2: there is no cell 'yrad'"},
         {"block high 7 6 0  9 7 2", "block high 11 6 0  13 7 2", "line 7: this lies in 'street', and belongs to 'yard'"},
+        {"cell yard 0 0 0",        "cell cave 0 0 20  9 9 25\nblock cave 0 20 0  9 25 9\nwalls stone\ncell yard 0 0 0",
+                                                                 "line 2: 'cave' is empty"},
         {"[npc watch]",            awake + "[npc watch]",        "line 146: only 29 people can be always on"},
         {"[objective goal]",       "[objective goal]\n[objetcive win]", "line 2: nobody reads .objetcive."},
         {"cell yard 0 0 0",        "\xEF\xBB\xBF" "cell yard 0 0 0", "^$"},  // as some editors begin a text
