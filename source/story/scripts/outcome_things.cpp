@@ -110,8 +110,9 @@ public:
             ANIM_FURN_Play(animation);
         else if (m_verb == "pause"_name)
             ANIM_FURN_Pause(animation);
-        else if (m_verb == "frame"_name || (m_verb == "resume"_name && m_value >= 0))
-            ANIM_FURN_SetFrame(animation, m_value);
+        else if ((m_verb == "frame"_name || (m_verb == "resume"_name && m_value >= 0)) &&
+                 !ANIM_FURN_SetFrame(animation, m_value))
+            Report("the animation ends before this frame");
         if (m_verb == "resume"_name)
             ANIM_FURN_Resume(animation);
     }

@@ -282,11 +282,12 @@ void ANIM_FURN_Pause(ANIM_FURN* animation)
     animation->isActive = false;
 }
 
-void ANIM_FURN_SetFrame(ANIM_FURN* animation, float frame)
+bool ANIM_FURN_SetFrame(ANIM_FURN* animation, float frame)
 {
     animation->isActive = animation->isRestarted = true;
     animation->player.SetTime(frame);
     animation->player.Pause();
+    return !animation->animation || frame <= animation->animation->GetLength();
 }
 
 void ANIM_FURN_Resume(ANIM_FURN* animation)

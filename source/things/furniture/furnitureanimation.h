@@ -14,5 +14,5 @@ ANIM_FURN* ANIM_FURN_Find(HASHNAME name);   ///< Null: there is none.
 void ANIM_FURN_Play(ANIM_FURN* animation);  ///< From the start.
 void ANIM_FURN_Pause(ANIM_FURN* animation);
 void ANIM_FURN_Resume(ANIM_FURN* animation);
-void ANIM_FURN_SetFrame(ANIM_FURN* animation, float frame);  ///< Shows it, and stops there.
+bool ANIM_FURN_SetFrame(ANIM_FURN* animation, float frame);  ///< Shows it, and stops there. False: it ends before.
 void ANIM_FURN_SetSpeed(ANIM_FURN* animation, float speed);
