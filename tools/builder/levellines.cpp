@@ -270,6 +270,8 @@ const char* LEVEL_LINES::ReadDoor(std::istringstream& values)
         return "the door must be larger than its wall is thick.";
     if (!fits(door.opening, a, shared.along, wall) || !fits(door.opening, b, shared.along, wall))
         return "the door does not fit into the wall.";
+    if (std::ranges::any_of(doors, [&](const LEVEL_DOOR& known) { return overlap(known.opening, door.opening); }))
+        return "this door reaches into another one.";
     doors.push_back(door);
     return nullptr;
 }

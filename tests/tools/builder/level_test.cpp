@@ -97,6 +97,7 @@ TEST_F(LevelWriterTest, SaysWhatIsWrong)
         {"door d a c 2 1 2",                      "do not touch"},
         {"door d a b 3.5 1.5 2",                  "does not fit"},
         {"door d a b 2 1.5 3.5",                  "does not fit"},
+        {"door d a b 1.4 1.2 2\ndoor e a b 2.4 1.2 2", "line 8: this door reaches into another one"},
         {"door d a b 2 1 2",                      "larger than its wall"},
         {"door d a e 2 1 2",                      "must come before it"},
         {"cell a 0 0 0 1 1 1",                    "this name is taken"},
