@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <array>
+#include <cmath>
 #include <cstdlib>
 #include <map>
 #include <set>
@@ -73,11 +74,26 @@ bool checkPlayer(const LEVEL_LINES& rooms, const LEVEL_TEXTS::TEXT& main, const 
     return isFine;
 }
 
+/// Their limit is in degrees or, if they slide, in metres.
+void adviseOnDoors(const LEVEL_TEXTS::TEXT& main)
+{
+    constexpr float USUAL = 90, LEAST_DEGREES = 5, MOST_METRES = 30;
+    for (const BUILD_SECTION& section : main) {
+        const bool slides = section.Get("hinge").starts_with("slide");
+        const BUILD_TEXT_LINE* const limit = section.Find("limit");
+        const float way = limit ? std::abs(limit->GetNumber(1)) : USUAL;
+        if (section.Is("portal") && (way == 0 || (slides ? way > MOST_METRES : way < LEAST_DEGREES)))
+            BUILD_advise("%s: this door opens by %g %s.", (limit ? *limit : section.head).place.c_str(), way,
+                         slides ? "metres" : "degrees");
+    }
+}
+
 bool checkMain(const LEVEL_LINES& rooms, const LEVEL_TEXTS::TEXT& main, const BUILD_NAMES& names)
 {
     bool isFine = BUILD_checkReferences(main, REFERENCES_MAIN, names);
     isFine &= checkCount(main, "projector", 10);
     isFine &= checkCount(main, "animate", 12);
+    adviseOnDoors(main);
     return checkPlayer(rooms, main, names) && isFine;
 }
 

@@ -50,6 +50,24 @@ bool overlap(const MODEL_BOX& a, const MODEL_BOX& b)
     return overlapAlong(&VEC3::x) && overlapAlong(&VEC3::y) && overlapAlong(&VEC3::z);
 }
 
+/// The mesh of a room whose faces look outwards: it fills the room, and nobody could stand on it.
+bool isTurned(const MODEL_OBJECT& object, const MODEL_BOX& room)
+{
+    constexpr float HEAD_ROOM = 1.5f;
+    const VEC3 size = room.maximum - room.minimum;
+    float volume = 0, ground = 0;
+    for (const MODEL_BATCH& batch : object.batches) {
+        for (size_t i = 0; i + 2 < batch.indices.size(); i += 3) {
+            const auto getCorner = [&](size_t corner) { return batch.vertices[batch.indices[i + corner]].position; };
+            const VEC3 a = getCorner(0), outward = cross(getCorner(1) - a, getCorner(2) - a);
+            volume += dot(outward, a - room.maximum) / 6;  // it may lack a top
+            if (a.z < room.maximum.z - HEAD_ROOM)
+                ground += std::max(outward.z, 0.0f) / 2;
+        }
+    }
+    return volume > size.x * size.y * size.z / 2 && ground < size.x * size.y / 2;
+}
+
 }  // namespace
 
 bool LEVEL_LINES::Read()
@@ -101,6 +119,10 @@ void LEVEL_LINES::AdviseOnStrays() const
         if (cells[i].sides.empty() && !objects.empty() && std::ranges::none_of(objects, isInside))
             BUILD_advise("%s'%s' is empty: it has no sides, and this lies outside. z points up.",
                          objects.front().place.c_str(), cells[i].name.c_str());
+        for (const MODEL_OBJECT& object : objects)
+            if (cells[i].sides.empty() && isTurned(object, cells[i].box))
+                BUILD_advise("%sits faces look outwards, so that nobody in '%s' sees them.", object.place.c_str(),
+                             cells[i].name.c_str());
     }
 }
 

@@ -194,6 +194,10 @@ TEST_F(LevelCheckTest, SaysWhatMayNotBeMeant)
         {"block high 7 6 0  9 7 2", "block high 11 6 0  13 7 2", "line 7: this lies in 'street', and belongs to 'yard'"},
         {"cell yard 0 0 0",        "cell cave 0 0 20  9 9 25\nblock cave 0 20 0  9 25 9\nwalls stone\ncell yard 0 0 0",
                                                                  "line 2: 'cave' is empty"},
+        {"cell yard 0 0 0",        "cell cave 0 0 20  9 9 25\nblock cave 0 0 20  9 9 25\nwalls stone\ncell yard 0 0 0",
+                                                                 "line 2: its faces look outwards"},
+        {"locked = on",            "limit = 0",                  "setup.ini, line 2: this door opens by 0 degrees"},
+        {"locked = on",            "hinge = slidex",             "setup.ini, line 1: this door opens by 90 metres"},
         {"[npc watch]",            awake + "[npc watch]",        "line 146: only 29 people can be always on"},
         {"[objective goal]",       "[objective goal]\n[objetcive win]", "line 2: nobody reads .objetcive."},
         {"cell yard 0 0 0",        "\xEF\xBB\xBF" "cell yard 0 0 0", "^$"},  // as some editors begin a text
