@@ -154,6 +154,7 @@ TEST_F(LevelCheckTest, SaysWhatMayNotBeMeant)
         awake += "[npc n" + std::to_string(i) + "]\nmodel = guard\npos = 1 1 0\nvisible = on\nalways_on = on\n";
     const struct { const char* word; std::string other; const char* doubt; } cases[] = {
         {"look_2",                 "",                           "^$"},  // one clip, and then the event that follows it
+        {"model = guard",          "model = guard\ncritter = dog", "line 3: 'look_1' is a clip of people: 'watch'"},
         {"pos = 1 1 0",            "pos = 1 1 0.3",              "line 1: it does not stand on a floor"},
         {"pos = 1 1 0",            "pos = 2 6.5 0",              "line 1: it does not stand on a floor"},
         {"state = state_patrol",   "rot = 1\nrot = 2 ;",         "line 1: without a state(.|\n)*line 9: 'rot' stands here twice"},
