@@ -114,10 +114,14 @@ bool checkModels(const LEVEL_LINES& rooms, const BUILD_NAMES& names)
 bool checkThings(const LEVEL_LINES& rooms, const LEVEL_TEXTS& texts)
 {
     bool isFine = true;
-    for (const BUILD_SECTION& section : texts.entities)
-        if ((section.Is("furniture") || section.Is("pickup")) && !rooms.IsInside(section.GetPoint("pos")) &&
-            !mayBeOutside(section, texts))
+    for (const BUILD_SECTION& section : texts.entities) {
+        if ((!section.Is("furniture") && !section.Is("pickup")) || mayBeOutside(section, texts))
+            continue;
+        if (!rooms.IsInside(section.GetPoint("pos")))
             isFine = say(section.head, "it lies outside all rooms, where nobody sees it");
+        else if (!section.Find("pos"))
+            BUILD_advise("%s: without 'pos' it lies at 0 0 0.", section.head.place.c_str());
+    }
     return isFine;
 }
 

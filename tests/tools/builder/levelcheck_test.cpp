@@ -164,6 +164,7 @@ TEST_F(LevelCheckTest, SaysWhatMayNotBeMeant)
         {"group = film\npos",      "pos",                        "it belongs to no group, and nothing names it"},
         {"[state_anim]",           "state event_see_enemy none\n[state_anim]", "line 4: a line above says what he does then"},
         {"pos = 1 1 0",            "pos = 1 1 9\nfloater = on",  "line 1: he is outside all rooms"},
+        {"SHELLS\npos = 1 2 0",    "SHELLS",                     "without 'pos' it lies at 0 0 0"},
         {"pos = 2 2 0",            "pos = 2 12 0",               "line 10: it does not stand on a floor"},
         {"pos = 8 2 0",            "pos = 2 8 0",                "the way to 'r2' goes through a wall"},
         {"pos = 8 2 0",            "pos = 12 2 0",               "the way to 'r2' goes through 'gate', which is locked"},
