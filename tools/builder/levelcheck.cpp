@@ -170,6 +170,20 @@ void adviseOnGroups(const LEVEL_TEXTS& texts, const std::set<std::string>& words
             BUILD_advise("%s: nothing else names '%s'.", lines[0]->place.c_str(), name.c_str());
 }
 
+/// Also in the routes of cameras and vehicles.
+void adviseOnOrder(const LEVEL_TEXTS::TEXT& entities)
+{
+    std::map<std::pair<std::string, float>, std::string> stops;
+    for (const BUILD_SECTION& section : entities) {
+        if (!section.Is("waypoint") || !section.Find("group"))
+            continue;
+        const auto [twin, isNew] =
+            stops.try_emplace({section.Get("group"), section.GetNumber("order")}, section.GetName());
+        if (!isNew)
+            BUILD_advise("%s: its order is that of '%s'.", section.head.place.c_str(), twin->second.c_str());
+    }
+}
+
 /// The program finds only one of them.
 void adviseOnTwins(const LEVEL_TEXTS::TEXT& text)
 {
@@ -239,6 +253,7 @@ bool BUILD_checkLevel(const LEVEL_LINES& rooms, const LEVEL_TEXTS& texts, const 
     for (const LEVEL_TEXTS::TEXT* text : {&texts.entities, &texts.timers, &texts.objectives})
         adviseOnTwins(*text);
     adviseOnAwake(texts.entities);
+    adviseOnOrder(texts.entities);
     isFine &= checkModels(rooms, names);
     return checkThings(rooms, texts) && isFine;
 }
