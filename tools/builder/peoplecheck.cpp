@@ -285,8 +285,6 @@ void PEOPLE_CHECK::CheckRoute(const std::string& route)
         const BUILD_SECTION& next = *stops[(i + 1) % count];
         if (!isLooped && next.IsOn("looped"))
             Advise(next.head, "'looped' counts only at the first waypoint of its route");
-        if (i + 1 < count && next.GetNumber("order") == stops[i]->GetNumber("order"))
-            Advise(next.head, "its order is that of '" + stops[i]->GetName() + "'");
         VEC3 from = place(i);
         bool isFree = true;
         for (int step = 1; step <= STEPS && isFree; ++step) {

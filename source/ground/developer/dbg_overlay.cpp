@@ -18,6 +18,8 @@ void setTextColour(const INIFILE_LINE_DATA* line)
     float colour[4] = {1, 1, 1, 1};
     for (uint32_t i = 0; i < std::min(line->GetCount(), 4u); ++i)
         colour[i] = static_cast<float>(std::clamp(line->GetInt(i), 0, 255)) / 255;
+    if (line->GetCount() == 1 || line->GetCount() == 2)
+        line->Report("a colour has three values, and those that are missing count as 255");
     VQ_TEXT_setColour(colour[0], colour[1], colour[2], colour[3]);
 }
 

@@ -1,5 +1,6 @@
 #include "outcomes/trigger.h"
 
+#include <algorithm>
 #include <cstddef>
 #include <cstring>
 #include <string>
@@ -115,6 +116,10 @@ TRIGGER::TRIGGER(ENTITY_MANAGER& manager, const TRIGGER_LINES& lines)
     if (m_shape->GetBoundingRadius() == 0 && !isCalled) {
         DEBUG_printPlace();
         DEBUG_printf("Trigger %s is a mere point: a box needs a size, and a sphere a radius\n", lines.name);
+    }
+    if (lines.isBox && std::min({lines.size.x, lines.size.y, lines.size.z}) < 0) {
+        DEBUG_printPlace();
+        DEBUG_printf("Trigger %s has a size below 0, so hardly anybody gets into it\n", lines.name);
     }
 
     OUTCOME_LIST* const list = OUTCOME_LIST::FindOrCreate(m_list);

@@ -46,6 +46,8 @@ struct BLOOM_READER : INIFILE_READER {
         if (!line->HasValues(1))
             return;
         const float seconds = line->GetFloat(0);
+        if (seconds < 0)
+            line->Report("a time below 0 counts as 0");
         s_rate = seconds > 0 ? 1 / seconds : std::numeric_limits<float>::max();
     }
 };

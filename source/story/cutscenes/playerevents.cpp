@@ -104,8 +104,11 @@ protected:
     VEC3 m_target = {};
 
 private:
-    void Start(PLAYER& player, CutScene&) override
+    void Start(PLAYER& player, CutScene& scene) override
     {
+        if (!CELL::FindAtFloor(m_target))
+            DEBUG_printf("%s (%d): %s: that place is outside all rooms, so he is not put there\n", scene.GetFile(), line,
+                         name);
         m_runs ? player.ScriptRunTo(m_target) : player.ScriptWalkTo(m_target);
     }
     void Arrive(PLAYER& player) override { player.SetPosition(m_target); }

@@ -258,7 +258,11 @@ private:
 class OUTCOME_SLOWMO : public OUTCOME
 {
 public:
-    explicit OUTCOME_SLOWMO(const OUTCOME_LINE& line) : m_isOn(line.IsOn(1)), m_seconds(line.GetFloat(2, 2)) {}
+    explicit OUTCOME_SLOWMO(const OUTCOME_LINE& line) : m_isOn(line.IsOn(1)), m_seconds(line.GetFloat(2, 2))
+    {
+        if (m_isOn && m_seconds <= 0)
+            line.Report("it lasts no time, so it does nothing");
+    }
     void Execute() override
     {
         PLAYER* const player = MAIN_getPlayer();

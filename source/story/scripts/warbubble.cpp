@@ -116,6 +116,7 @@ WarBubble* WarBubble::Find(HASHNAME name)
 WarBubble::WarBubble(ENTITY_MANAGER& manager, const WarBubbleSettings& settings)
     : CELLENTITY(manager, settings.name), m_settings(settings)
 {
+    DEBUG_expect(!settings.effects.empty(), "", "WarBubble %s has no effect, so nothing explodes", settings.name);
     for (const HASHNAME itsName : settings.cells)
         if (CELL* const included = CELL::FindByNameHash(itsName))
             m_cells.push_back(included);

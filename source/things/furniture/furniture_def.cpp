@@ -41,6 +41,8 @@ void readFrame(void* record, INIFILE_LINE_DATA* line)
         return;
     definition.frameDamage[count] = line->GetFloat(0);
     definition.frameTakesDecals[count] = line->GetArg(1) && line->GetBool(1);
+    if (count > 1 && definition.frameDamage[count] < definition.frameDamage[count - 1])
+        line->Report("it needs less damage than the frame above, which is never seen");
     ++count;
 }
 
@@ -185,8 +187,11 @@ public:
     void OnSection(INIFILE_LINE_DATA* line) override;
     void OnLine(INIFILE_LINE_DATA* line) override
     {
-        if (m_definition)
-            line->TryProcess(m_definition, KEYS);
+        if (!m_definition)
+            return;
+        line->TryProcess(m_definition, KEYS);
+        if (STRING_isSame(line->GetKeyword(), "weight") && m_definition->weight <= 0)
+            line->Report("what weighs nothing cannot be moved");
     }
 
 private:

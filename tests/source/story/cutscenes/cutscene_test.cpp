@@ -435,6 +435,7 @@ TEST_F(CutSceneTest, LeavesOutWhatItCannotRead)
     writeFile("unquoted.txt", "[Text]\nFont ui/fonts/impact\nString two words\n");
     const struct { const char* line; const char* complaint; const char* assertion; } cases[] = {
         {"PlayerMoveTo 1 2", "scene.ini (2)", ""},
+        {"PlayerMoveTo 500 2 1 Walk", "scene.ini (2): PlayerMoveTo: that place is outside all rooms", ""},
         {"PlayerAnim NO_SUCH_CLIP 0", "no such animation", ""},
         {"WaitForButtons combo 2000000000 forward", "fewer controls", ""},
         {"WaitForButtons combo 1 forward", "THIS IS BEING BINNED!", ""},

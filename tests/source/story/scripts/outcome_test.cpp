@@ -95,6 +95,8 @@ TEST_F(OutcomeTest, LinesAreTakenOrRefused)
         {"game pausedisabled on", "", "means nothing here"},
         {"pip nosuch", "", "no such picture in picture"},
         {"audiopause off", "", "needs two values"},
+        {"berserk on 0", "", "it lasts no time"},
+        {"npc guard berserk on 0", "", UNKNOWN},
         {"sing", "", "AI:WARNING: Unknown outcome ignored 'sing'.\n"},
     };
     for (const auto& [line, assertion, complaint] : cases) {
