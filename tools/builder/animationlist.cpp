@@ -114,16 +114,20 @@ bool BUILD_animationList(const std::filesystem::path& source, std::vector<BUILD_
     return LIST_READER(source, files).Read();
 }
 
-std::set<std::string> BUILD_readLabels(const std::filesystem::path& source)
+std::map<std::string, bool> BUILD_readLabels(const std::filesystem::path& source)
 {
-    std::set<std::string> labels;
+    std::map<std::string, bool> labels;
     LINE_READER in(source, ';');
-    std::string keyword, label;
+    std::string keyword, label, bones, people;
     for (std::istringstream values; in.Next(keyword, values);) {
         values >> label;
+        if (keyword == "bones") {
+            bones = label;
+            people = people.empty() ? bones : people;
+        }
         const NUMBERS its(keyword);
         for (int number = its.first; std::isdigit(keyword[0]) && number <= its.last; ++number)
-            labels.insert(its.MakeLabel(BUILD_lower(label), number));
+            labels.emplace(its.MakeLabel(BUILD_lower(label), number), bones != people);
     }
     return labels;
 }

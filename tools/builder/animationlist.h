@@ -9,7 +9,7 @@
 ///     425-438 ANIMAL -
 #pragma once
 #include <filesystem>
-#include <set>
+#include <map>
 #include <string>
 #include <vector>
 
@@ -18,5 +18,5 @@
 /// The list as "anim_db.ini", and a file for each clip that it names.
 bool BUILD_animationList(const std::filesystem::path& source, std::vector<BUILD_FILE>& files);
 
-/// The labels of such a list, in lower case.
-std::set<std::string> BUILD_readLabels(const std::filesystem::path& source);
+/// The labels of such a list, in lower case. True: of an animal, whose bones are not those that the list begins with.
+std::map<std::string, bool> BUILD_readLabels(const std::filesystem::path& source);

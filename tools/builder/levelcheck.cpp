@@ -130,10 +130,14 @@ bool checkModels(const LEVEL_LINES& rooms, const BUILD_NAMES& names)
 bool checkThings(const LEVEL_LINES& rooms, const LEVEL_TEXTS& texts)
 {
     bool isFine = true;
-    for (const BUILD_SECTION& section : texts.entities)
-        if ((section.Is("furniture") || section.Is("pickup")) && !rooms.IsInside(section.GetPoint("pos")) &&
-            !mayBeOutside(section, texts))
+    for (const BUILD_SECTION& section : texts.entities) {
+        if ((!section.Is("furniture") && !section.Is("pickup")) || mayBeOutside(section, texts))
+            continue;
+        if (!rooms.IsInside(section.GetPoint("pos")))
             isFine = say(section.head, "it lies outside all rooms, where nobody sees it");
+        else if (!section.Find("pos"))
+            BUILD_advise("%s: without 'pos' it lies at 0 0 0.", section.head.place.c_str());
+    }
     return isFine;
 }
 
@@ -180,6 +184,20 @@ void adviseOnGroups(const LEVEL_TEXTS& texts, const std::set<std::string>& words
     for (const auto& [name, lines] : points)
         if (lines.size() == 1 && !words.contains(name))
             BUILD_advise("%s: nothing else names '%s'.", lines[0]->place.c_str(), name.c_str());
+}
+
+/// Also in the routes of cameras and vehicles.
+void adviseOnOrder(const LEVEL_TEXTS::TEXT& entities)
+{
+    std::map<std::pair<std::string, float>, std::string> stops;
+    for (const BUILD_SECTION& section : entities) {
+        if (!section.Is("waypoint") || !section.Find("group"))
+            continue;
+        const auto [twin, isNew] =
+            stops.try_emplace({section.Get("group"), section.GetNumber("order")}, section.GetName());
+        if (!isNew)
+            BUILD_advise("%s: its order is that of '%s'.", section.head.place.c_str(), twin->second.c_str());
+    }
 }
 
 /// The program finds only one of them.
@@ -251,6 +269,7 @@ bool BUILD_checkLevel(const LEVEL_LINES& rooms, const LEVEL_TEXTS& texts, const 
     for (const LEVEL_TEXTS::TEXT* text : {&texts.entities, &texts.timers, &texts.objectives})
         adviseOnTwins(*text);
     adviseOnAwake(texts.entities);
+    adviseOnOrder(texts.entities);
     isFine &= checkModels(rooms, names);
     return checkThings(rooms, texts) && isFine;
 }

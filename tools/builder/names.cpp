@@ -53,8 +53,14 @@ BUILD_NAMES::BUILD_NAMES(const fs::path& source)
          {BUILD_findInGame(source, "places/global/furniture.ini"), source.parent_path() / "furniture.ini"})
         if (fs::exists(file) && m_names.contains("model"))  // else nobody knows them all
             AddModelsElsewhere(BUILD_readSections(file));
-    if (const fs::path clips = BUILD_findInGame(source, "chars/anim_db.animations"); !clips.empty())
-        m_names["clip"] = BUILD_readLabels(clips);
+    if (const fs::path clips = BUILD_findInGame(source, "chars/anim_db.animations"); !clips.empty()) {
+        m_names["animal_clip"];  // there may be none
+        for (const auto& [label, isAnimal] : BUILD_readLabels(clips)) {
+            Add("clip", label);
+            if (isAnimal)
+                Add("animal_clip", label);
+        }
+    }
 }
 
 void BUILD_NAMES::AddPeople(const std::vector<BUILD_SECTION>& people)

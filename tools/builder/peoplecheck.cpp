@@ -71,6 +71,7 @@ private:
     std::set<std::string> m_walked;  ///< Routes of people.
     std::set<std::pair<std::string, std::string>> m_rows;  ///< Of the person who is checked: states and their events.
     std::set<std::string> m_said;  ///< People share files: each fault is said once.
+    std::string m_animal;  ///< The name of who is checked, if that is one.
     bool m_isFine = true;
 };
 
@@ -113,6 +114,8 @@ void PEOPLE_CHECK::CheckState(const BUILD_TEXT_LINE& line, size_t word)
             Say(line, "'" + line.Get(word) + "' is no " + *kind);
         else if (name == "state_patrol" && !kind)
             m_walked.insert(line.words[word]);
+        else if (!m_animal.empty() && name == "state_anim" && !kind && !m_names.Has("animal_clip", line.words[word]))
+            Advise(line, "'" + line.words[word] + "' is a clip of people: '" + m_animal + "' would hang in the air");
     }
 }
 
@@ -185,6 +188,7 @@ bool PEOPLE_CHECK::GetsState(const BUILD_SECTION& person) const
 void PEOPLE_CHECK::CheckPerson(const BUILD_SECTION& person)
 {
     m_rows.clear();
+    m_animal = person.Find("critter") ? person.GetName() : "";
     for (const char* key : {"settings", "logic", "logic_ovr"})
         if (const BUILD_TEXT_LINE* line = person.Find(key))
             ReadLogic(*line);
@@ -281,8 +285,6 @@ void PEOPLE_CHECK::CheckRoute(const std::string& route)
         const BUILD_SECTION& next = *stops[(i + 1) % count];
         if (!isLooped && next.IsOn("looped"))
             Advise(next.head, "'looped' counts only at the first waypoint of its route");
-        if (i + 1 < count && next.GetNumber("order") == stops[i]->GetNumber("order"))
-            Advise(next.head, "its order is that of '" + stops[i]->GetName() + "'");
         VEC3 from = place(i);
         bool isFree = true;
         for (int step = 1; step <= STEPS && isFree; ++step) {

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <fstream>
+#include <span>
 #include <sstream>
 
 #include "tools/builder/report.h"
@@ -16,12 +17,17 @@ constexpr const char* KNOWN[] = {
     "fontpath",    "fname",     "overlay",   "flipx",      "flipy",      "playbackstate", "camera",
     "cameraframe", "camerafov", "fade",      "fits",
 };
+/// What a [key] can change.
+constexpr const char* MOVING[] = {
+    "xposition", "yposition", "width",         "height", "rectcolour",
+    "tween",     "hideafter", "playbackstate", "camera", "camerafov",
+};
 /// These hold for one key only.
 constexpr const char* MOMENTARY[] = {"hideafter", "playbackstate"};
 
-bool isKnown(const std::string& key)
+bool isKnown(const std::string& key, std::span<const char* const> known)
 {
-    return std::ranges::find(KNOWN, key) != std::end(KNOWN) || key.starts_with("outcome");
+    return std::ranges::find(known, key) != known.end() || key.starts_with("outcome");
 }
 
 std::string trim(const std::string& text)
@@ -81,7 +87,10 @@ const char* SCREEN_READER::ReadLine(const std::string& line)
     if (!m_keys)
         return "an object must come first";
     m_fault = "there is no key '" + key + "'";
-    if (!isKnown(key))
+    if (!isKnown(key, KNOWN))
+        return m_fault.c_str();
+    m_fault = "a [key] cannot change '" + key + "'";
+    if (m_keys->contains("framenum") && !isKnown(key, MOVING))
         return m_fault.c_str();
     (*m_keys)[key] = trim(line.substr(sign + 1));
     return nullptr;
@@ -145,7 +154,7 @@ bool readStyles(const std::filesystem::path& source, std::map<std::string, SCREE
             if (!base.empty() && !styles.contains(base))
                 return BUILD_fail("%s, line %d: there is no style '%s'.", source.c_str(), number, base.c_str());
             keys = &styles.insert_or_assign(name, base.empty() ? SCREEN_KEYS{} : styles[base]).first->second;
-        } else if (keys && sign != line.npos && isKnown(trim(line.substr(0, sign)))) {
+        } else if (keys && sign != line.npos && isKnown(trim(line.substr(0, sign)), KNOWN)) {
             (*keys)[trim(line.substr(0, sign))] = trim(line.substr(sign + 1));
         } else if (!line.empty()) {
             return BUILD_fail("%s, line %d: nobody understands this.", source.c_str(), number);

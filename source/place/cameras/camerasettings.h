@@ -4,7 +4,7 @@
 ///     source_mode     = fixed
 ///     source_position = 4, 2, 6
 ///     dest_mode       = target_entity
-///     dest_type       = PLAYERS
+///     dest_type       = PLAYERS      ; or NPCS, FURNITURE, CCAR for vehicles
 ///     dest_object     = player1
 ///     viewport        = player1
 ///     use_default_springs = yes      ; or it does not follow him

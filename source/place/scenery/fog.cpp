@@ -111,8 +111,8 @@ struct FOG_READER : INIFILE_READER {
     void OnLine(INIFILE_LINE_DATA* line) override
     {
         line->TryProcess(fog, FOG_KEYS);
-        if (STRING_isSame(line->GetKeyword(), "distance") && fog->farDistance <= fog->nearDistance)
-            line->Report("it hides everything: the second distance must be the longer one");
+        if (STRING_isSame(line->GetKeyword(), "distance") && fog->farDistance < fog->nearDistance)
+            line->Report("it hides everything: the first distance must be the shorter one");
     }
 };
 

@@ -19,6 +19,8 @@ constexpr HASHNAME DIRECTION_NAMES[] = {name("damage0"), name("damage1"), name("
 constexpr HASHNAME SCOPE_NAMES[] = {name("scope0"), name("scope1"), name("scope2"),  name("scope3"),
                                     name("scope4"), name("scope5"), name("scope6"),  name("scope7"),
                                     name("scope8"), name("scope9"), name("scope10"), name("scope11")};
+constexpr HASHNAME SMALL_HINT[] = {name("hint"), name("hintground")};
+constexpr HASHNAME LARGE_HINT[] = {name("largehint"), name("largehintground"), name("largehintframe")};
 
 }  // namespace
 
@@ -115,6 +117,8 @@ void HUD_SCREEN::Show(HUD_VIEW& view, float seconds)
         part->Show(view.isScopeShown && view.isControllable);
     UpdateBars(view, seconds);
     UpdateTracker(seconds);
+    ShowParts(SMALL_HINT, m_hint != 0);  // each frame: a key in the layout, such as that of a colour, shows its object
+    ShowParts(LARGE_HINT, false);
 }
 
 // ---- Bars -----------------------------------------------------------------------------------------------------------
@@ -177,11 +181,9 @@ void HUD_SCREEN::ShowHint(uint32_t hint)
 
 void HUD_SCREEN::PlaceHint(uint32_t hint)
 {
-    constexpr HASHNAME SMALL[] = {name("hint"), name("hintground")},
-                       LARGE[] = {name("largehint"), name("largehintground"), name("largehintframe")};
     const bool isLarge = hint & HUD_HINT_FAILURE;
     const auto text = static_cast<int32_t>(hint & ~HUD_HINT_FAILURE);
-    const std::span<const HASHNAME> parts = isLarge ? std::span<const HASHNAME>(LARGE) : SMALL;
+    const std::span<const HASHNAME> parts = isLarge ? std::span<const HASHNAME>(LARGE_HINT) : SMALL_HINT;
     if (isLarge) {
         m_isLargeHintShown = text != 0;
         for (const std::unique_ptr<UI_OBJECT>& object : m_layout.GetObjects())
@@ -189,9 +191,14 @@ void HUD_SCREEN::PlaceHint(uint32_t hint)
     }
     if (text)
         m_objects.FindText(parts.front())->SetTextId(text);
+    ShowParts(parts, text != 0);
+}
+
+void HUD_SCREEN::ShowParts(std::span<const HASHNAME> parts, bool isShown)
+{
     for (const HASHNAME part : parts)
         if (UI_OBJECT* object = m_layout.FindObject(part))
-            object->Show(text != 0);
+            object->Show(isShown);
 }
 
 void HUD_SCREEN::ShowTracker(const char16_t* label)

@@ -106,7 +106,7 @@ protected:
 private:
     void Start(PLAYER& player, CutScene& scene) override
     {
-        if (!CELL::FindByPosition(m_target))
+        if (!CELL::FindAtFloor(m_target))
             DEBUG_printf("%s (%d): %s: that place is outside all rooms, so he is not put there\n", scene.GetFile(), line,
                          name);
         m_runs ? player.ScriptRunTo(m_target) : player.ScriptWalkTo(m_target);

@@ -75,8 +75,6 @@ public:
             return;
         CELLENTITY* const target =
             m_target == "player"_name ? static_cast<CELLENTITY*>(MAIN_getPlayer()) : NPC::Find(m_target);
-        if (m_target && !car->GetVehicle().isHelicopter)
-            Report("only a helicopter turns to a target");
         if (!m_target || Expect(target, "person"))
             car->SetTarget(target, m_side, m_range);
     }

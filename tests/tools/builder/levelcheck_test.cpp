@@ -31,7 +31,7 @@ protected:
             {"places/a/entities.ini",
              "[npc watch]\nweapon = pistol\npos = 1 1 0\nnavnodes = yard\nspeech = guards\nsettings = C_Watch.ini\nlogic = d_watch.ini\n"
              "state = state_patrol round delay\nmodel = guard\n"
-             "[waypoint r1]\ngroup = round\npos = 2 2 0\n[waypoint r2]\ngroup = round\npos = 8 2 0\norder = 1\n[waypoint film1]\ngroup = film\npos = 2 2 2.5\n[waypoint film2]\ngroup = film\n"
+             "[waypoint r1]\ngroup = round\npos = 2 2 0\n[waypoint r2]\ngroup = round\npos = 8 2 0\norder = 1\n[waypoint film1]\ngroup = film\npos = 2 2 2.5\n[waypoint film2]\ngroup = film\norder = 2\n"
              "[navnode west]\nset = yard\npos = 1.4 5.2 0\nlink1 = east\ncover_kneel_left = on\ncover_angle = 180\n"
              "cover_range_minus = -60\ncover_range_plus = 60\n"
              "[navnode east]\nset = yard\npos = 7.4 5.2 0\nlink1 = west\ncover_stand_left = on\ncover_angle = 180\n"
@@ -39,7 +39,7 @@ protected:
              "[furniture box1]\nname = crate\nrefname = Leaf\npos = 1, 2, 0\n[furniture car]\nalways_on = 1\npos = 1, 2, 50\n"
              "[pickup box]\nspecname = SHELLS\npos = 1 2 0\n[monster_generator more]\nnpc = watch\n"
              "[sound sea]\nactive = on\ncell1 = yard, gate\n[trigger hall]\noutcome1 = npc player move 1 1 1\n"
-             "[warbubble war]\nactive = on\ninclude_cell = street yard\nexclude_npc = all\n[waypoint r3]\ngroup = film\nwaittrigger = hall\n"},
+             "[warbubble war]\nactive = on\ninclude_cell = street yard\nexclude_npc = all\n[waypoint r3]\ngroup = film\norder = 3\nwaittrigger = hall\n"},
             {"places/a/rooms.level", "cell yard 0 0 0  10 10 5\nbottom stone\nwalls brick\n"
                                      "block low 1 6 0  3 7 1.1\nwalls wood\ntop wood\n"
                                      "block high 7 6 0  9 7 2\nwalls wood\ntop wood\n"
@@ -154,16 +154,19 @@ TEST_F(LevelCheckTest, SaysWhatMayNotBeMeant)
         awake += "[npc n" + std::to_string(i) + "]\nmodel = guard\npos = 1 1 0\nvisible = on\nalways_on = on\n";
     const struct { const char* word; std::string other; const char* doubt; } cases[] = {
         {"look_2",                 "",                           "^$"},  // one clip, and then the event that follows it
+        {"model = guard",          "model = guard\ncritter = dog", "line 3: 'look_1' is a clip of people: 'watch'"},
         {"pos = 1 1 0",            "pos = 1 1 0.3",              "line 1: it does not stand on a floor"},
         {"pos = 1 1 0",            "pos = 2 6.5 0",              "line 1: it does not stand on a floor"},
         {"state = state_patrol",   "rot = 1\nrot = 2 ;",         "line 1: without a state(.|\n)*line 9: 'rot' stands here twice"},
         {"[waypoint r2]",          "[waypoint r1]",              "line 13: another .waypoint r1. stands above"},
         {"[timer late]",           "[timer late]\nactive = on\n[timer late]", "timers.ini, line 3: another .timer late. stands above"},
         {"order = 1",              "",                           "line 13: its order is that of 'r1'"},
+        {"order = 3",              "order = 2",                  "its order is that of 'film2'"},
         {"order = 1",              "order = 1\nlooped = on",     "line 13: 'looped' counts only at the first"},
         {"group = film\npos",      "pos",                        "it belongs to no group, and nothing names it"},
         {"[state_anim]",           "state event_see_enemy none\n[state_anim]", "line 4: a line above says what he does then"},
         {"pos = 1 1 0",            "pos = 1 1 9\nfloater = on",  "line 1: he is outside all rooms"},
+        {"SHELLS\npos = 1 2 0",    "SHELLS",                     "without 'pos' it lies at 0 0 0"},
         {"pos = 2 2 0",            "pos = 2 12 0",               "line 10: it does not stand on a floor"},
         {"pos = 8 2 0",            "pos = 2 8 0",                "the way to 'r2' goes through a wall"},
         {"pos = 8 2 0",            "pos = 12 2 0",               "the way to 'r2' goes through 'gate', which is locked"},

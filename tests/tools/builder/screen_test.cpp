@@ -69,6 +69,7 @@ TEST_F(ScreenWriterTest, SaysWhatAPlayerWouldSeeAsAMistake)
         {"width = 3\n",                                    "line 1: an object must come first"},
         {"[circle a]\n",                                   "line 1: there is no style 'circle'"},
         {"[shape a]\nwidht = 3\n",                         "line 2: there is no key 'widht'"},
+        {"[shape a]\n[key 9]\ntext = 1\n",                  "line 3: a .key. cannot change 'text'"},
         {"[key 3]\n",                                      "line 1: .key N. stands behind an object"},
         {"[shape a]\n[key 9]\n[key 3]\n",                  "line 1: .key 3. stands behind a later one"},
         {"[include nothing]\n",                            "nothing.screen cannot be read"},

@@ -191,6 +191,10 @@ TEST_F(HudTest, AHintIsThereUntilItIsTakenAway)
         EXPECT_EQ(ListShown({"hint", "hintground", "largehint"}), shown);
     }
     EXPECT_EQ(Get<UI_TEXT>("hint").GetTextId(), 7);
+    for (const char* name : {"hint", "hintground", "largehint"})
+        layout->FindObject(name)->Show(true);  // as its first key does
+    Show();
+    EXPECT_EQ(ListShown({"hint", "hintground", "largehint"}), "");
 }
 
 TEST_F(HudTest, TheTrackerAndAFailureComeAndGo)
