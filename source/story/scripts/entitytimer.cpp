@@ -68,6 +68,8 @@ void ENTITYTIMER::READER::OnLine(INIFILE_LINE_DATA* line)
         m_timer->m_npc = HASHNAME(value);
     } else if (STRING_isSame(key, "period")) {
         m_timer->m_period = line->GetFloat(0);
+        if (m_timer->m_period < 0)
+            line->Report("a time below 0 is over at once");
     } else if (STRING_isSame(key, "activate")) {
         SetWait(*line);
     } else if (STRING_isSame(key, "state")) {
