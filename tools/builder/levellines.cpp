@@ -157,10 +157,14 @@ const char* LEVEL_LINES::ReadLine(const std::string& keyword, std::istringstream
     if (keyword == "let")
         return ReadNumber(values);
     if (keyword == "piece" && !cells.empty()) {
-        auto& [name, model, position, degrees, place] = cells.back().pieces.emplace_back();
+        std::vector<LEVEL_PIECE>& pieces = cells.back().pieces;
+        auto& [name, model, position, degrees, place] = pieces.emplace_back();
         place = m_in.GetPlace();
         if (!BUILD_read(values, name, model, position, degrees))
             return MISSING;
+        for (const LEVEL_PIECE& other : std::span(pieces).first(pieces.size() - 1))
+            if (const VEC3 way = other.position - position; other.model == model && dot(way, way) == 0)
+                BUILD_advise("%s'%s' stands in the same place.", place.c_str(), other.name.c_str());
         return holds(cells.back().box, position, wall) ? nullptr : "this stands outside the cell above it, and would not be seen.";
     }
     const bool isSide = std::ranges::any_of(BOX_SIDES, [&](const BOX_SIDE& side) { return side.IsMeant(keyword); });

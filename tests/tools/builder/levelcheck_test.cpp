@@ -199,6 +199,7 @@ TEST_F(LevelCheckTest, SaysWhatMayNotBeMeant)
                                                                  "line 2: 'cave' is empty"},
         {"cell yard 0 0 0",        "cell cave 0 0 20  9 9 25\nblock cave 0 0 20  9 9 25\nwalls stone\ncell yard 0 0 0",
                                                                  "line 2: its faces look outwards"},
+        {"block low",              "piece a leaf 1 1 0 0\npiece b leaf 1 1 0 90\nblock low", "line 5: 'a' stands in the same place"},
         {"locked = on",            "limit = 0",                  "setup.ini, line 2: this door opens by 0 degrees"},
         {"locked = on",            "hinge = slidex",             "setup.ini, line 1: this door opens by 90 metres"},
         {"[npc watch]",            awake + "[npc watch]",        "line 146: only 29 people can be always on"},
