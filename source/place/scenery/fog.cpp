@@ -52,6 +52,8 @@ constinit FOG_STATE* s_fog = nullptr;
 VEC4 readColour(const INIFILE_LINE_DATA& line, uint32_t first)
 {
     const auto read = [&](uint32_t item) { return item < line.GetCount() ? line.GetInt(item) : 255; };
+    if (const float red = line.GetFloat(first); red > 0 && red < 1)
+        line.Report("colours go from 0 to 255");
     COLOURHSV colour = {.channels = {read(first), read(first + 1), read(first + 2)}, .alpha = read(first + 3)};
     for (int32_t& channel : colour.channels)
         channel = std::clamp(channel, 0, 255);
