@@ -48,10 +48,16 @@ private:
 
     void Put(const PLACE& place) const
     {
+        if (const NPC* const npc = NPC::Find(m_character))
+            CAMERAS::NoteMove(npc->GetPosition(), place.position);
+        Hold(place);
+    }
+    /// No jump: his route may take him away in each frame, and a picture waits behind each jump.
+    void Hold(const PLACE& place) const
+    {
         if (PLAYER* const player = m_player.Get()) {
             player->SetPosition(place.position, place.heading);
         } else if (NPC* const npc = NPC::Find(m_character)) {
-            CAMERAS::NoteMove(npc->GetPosition(), place.position);
             npc->MoveTo(place.position);
             if (place.heading != ANGLE_NO_HEADING)
                 npc->SetHeading(place.heading);
@@ -80,7 +86,7 @@ private:
     void Run(float) override
     {
         if (m_isLocked)
-            Put(m_place);
+            Hold(m_place);
     }
     void End() override
     {
