@@ -220,7 +220,9 @@ void PLAYER::GoForScript(float seconds)
     if (!m_script.isGoing) {
         if (TurnForScript(runs ? AT_ONCE : SLOW_TURN))
             return;
-        m_anim.Play(runs ? CLIP::RUN : CLIP::WALK, {.blendSeconds = BLEND});
+        // While a film that stopped him lets his last run end, that still counts as playing.
+        const bool stops = m_anim.base.GetNext() == m_anims.slots[PLAYER_ANIM_IDLE];
+        m_anim.Play(runs ? CLIP::RUN : CLIP::WALK, {.flags = stops ? ANIM_PLAY_FORCE : 0u, .blendSeconds = BLEND});
         m_script.isGoing = true;
         m_script.nearest = distance;
         return;

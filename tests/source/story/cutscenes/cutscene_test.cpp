@@ -309,6 +309,19 @@ TEST_F(FilmedPlayerTest, WalksToAWaypointWithoutALeap)
     EXPECT_NEAR(GetPlayer().GetPosition().x, -2, 1);
 }
 
+TEST_F(FilmedPlayerTest, RunsOnWhereItWantsHimWhenItStopsHimRunning)
+{
+    Hold(CONTROL_ACTION::FORWARD);
+    Step(0.7f);
+    const VEC3 before = GetPlayer().GetPosition();
+    CutSceneManager::Load(writeFile("scene.ini", "[0]\nPlayerPause\nPlayerMoveTo -2 1.5 1 Run\n[9]\n"))->Start();
+    EXPECT_TRUE(StepUntil(1, [&] {
+        CutSceneManager::Update(1 / 60.0f);
+        const VEC3 way = GetPlayer().GetPosition() - before;
+        return VEC3_length(&way) > 1.5f;
+    }));
+}
+
 TEST_F(CutSceneTest, PutsPeopleOnTheGroundOfAWaypoint)
 {
     NPC_INIT::CreateFromIni("[npc man]\nmodel = guard\nvisible = on\npos = 0 17 0\n");
