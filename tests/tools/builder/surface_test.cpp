@@ -30,6 +30,17 @@ float getArea(const SURFACE_TRIANGLE& triangle)
     return VEC3_length(&normal) / 2;
 }
 
+/// Of a strip of squares, seen from both sides. Its points stand in pairs.
+std::string getStripFaces(int squares)
+{
+    std::string faces;
+    for (int i = 1; i <= 2 * squares; i += 2)
+        for (const auto& [second, fourth] : {std::pair{i + 2, i + 1}, {i + 1, i + 2}})
+            faces += "f " + std::to_string(i) + " " + std::to_string(second) + " " + std::to_string(i + 3) + " " +
+                     std::to_string(fourth) + "\n";
+    return faces;
+}
+
 // Blocks on the floor, against a wall, on each other, and one that stands in the next.
 TEST_F(SurfaceTest, ClosesRoomsAndBlocksIntoOneSkin)
 {
@@ -89,10 +100,7 @@ TEST_F(SurfaceTest, KeepsTheSlopesOfGround)
     for (int i = 0; i <= STEPS; ++i)
         for (const int y : {0, 1})
             text += "v " + std::to_string(i) + " " + std::to_string(y) + " " + std::to_string(i * i * 0.02f) + "\n";
-    for (int i = 1; i <= 2 * STEPS; i += 2)
-        for (const auto& [second, fourth] : {std::pair{i + 2, i + 1}, {i + 1, i + 2}})
-            text += "f " + std::to_string(i) + " " + std::to_string(second) + " " + std::to_string(i + 3) + " " +
-                    std::to_string(fourth) + "\n";
+    text += getStripFaces(STEPS);
     std::vector<MODEL_OBJECT> objects;
     ASSERT_TRUE(BUILD_readObj(writeFile("hill.obj", text), objects));
     const std::vector<SURFACE_TRIANGLE> surface = BUILD_makeSurface(objects, {});
@@ -129,10 +137,7 @@ TEST_F(SurfaceTest, ThickensNetsThatAreSeenFromBothSides)
         for (int i = 0; i <= 4; ++i)
             for (const char* height : {" 0\n", " 1.5\n"})
                 text += "v " + std::to_string(i) + " " + std::to_string(i * slope) + height;
-        for (int i = 1; i < 9; i += 2)
-            for (const auto& [second, fourth] : {std::pair{i + 2, i + 1}, {i + 1, i + 2}})
-                text += "f " + std::to_string(i) + " " + std::to_string(second) + " " + std::to_string(i + 3) + " " +
-                        std::to_string(fourth) + "\n";
+        text += getStripFaces(4);
         std::vector<MODEL_OBJECT> objects;
         ASSERT_TRUE(BUILD_readObj(writeFile("net.obj", text), objects));
         const std::vector<SURFACE_TRIANGLE> surface = BUILD_makeSurface(objects, {});
